@@ -1,0 +1,39 @@
+// The processor variant that this translation unit is compiled for. The build names it: VARIANT is the namespace of all
+// that exists once per variant. Whatever differs between variants follows from the traits here.
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+#include "core/runtime/dispatch.h"
+#include "tessel.h"
+
+namespace tessel::VARIANT {
+
+constexpr CodeVariant variant = CodeVariant(VARIANT_INDEX);
+
+// ---- What the processor can do ----
+
+constexpr bool hasVectors = variant >= VariantSse2;
+constexpr int floatVectorBytes = variant >= VariantAvx ? 32 : hasVectors ? 16 : 0;
+constexpr int integerVectorBytes = variant >= VariantAvx2 ? 32 : hasVectors ? 16 : 0;
+constexpr bool fusesMultiplyAdd = variant >= VariantAvx2;
+
+// The type in which pixels are computed with. The x87 unit is no faster with floats.
+using Real = std::conditional_t<hasVectors, float, double>;
+
+// ---- What a caller can see of the variant ----
+
+// Resizing
+
+// Linear filters
+
+// The maximum filter and the Gaussian buffer size
+
+// Thresholds and roots
+
+// Fourier transforms
+
+// ---- Where one method overtakes another ----
+
+}  // namespace tessel::VARIANT
