@@ -1,0 +1,58 @@
+// Complex numbers whose parts are plain numbers or vectors: then every lane holds a number of its own.
+#pragma once
+#include "core/vector.h"
+
+namespace tessel::VARIANT::fourier {
+
+using Floats = Vector<float>;
+
+template <class V>
+struct Complex {
+  V re, im;
+};
+
+template <class V>
+inline Complex<V> operator+(Complex<V> a, Complex<V> b) {
+  return {a.re + b.re, a.im + b.im};
+}
+
+template <class V>
+inline Complex<V> operator-(Complex<V> a, Complex<V> b) {
+  return {a.re - b.re, a.im - b.im};
+}
+
+template <class V>
+inline Complex<V> operator*(Complex<V> a, Complex<V> b) {
+  return {multiplyAdd(a.re, b.re, -(a.im * b.im)), multiplyAdd(a.re, b.im, a.im * b.re)};
+}
+
+// All lanes times the same number.
+template <SeveralLanes V>
+inline Complex<V> operator*(Complex<V> a, Complex<float> b) {
+  return a * Complex<V>{spread<V>(b.re), spread<V>(b.im)};
+}
+
+template <class V>
+inline Complex<V> scaled(Complex<V> a, float factor) {
+  return {a.re * factor, a.im * factor};
+}
+
+template <class V>
+inline Complex<V> conjugate(Complex<V> a) {
+  return {a.re, -a.im};
+}
+
+// Times -i: a quarter of the circle, clockwise.
+template <class V>
+inline Complex<V> turned(Complex<V> a) {
+  return {a.im, -a.re};
+}
+
+template <class V>
+inline Complex<V> swapped(Complex<V> a) {
+  return {a.im, a.re};
+}
+
+inline Complex<float> rounded(Complex<double> a) { return {float(a.re), float(a.im)}; }
+
+}  // namespace tessel::VARIANT::fourier

@@ -1,0 +1,108 @@
+// A real image on its way to its spectrum and back, in place. Its columns go first: row k then holds the real parts of
+// their coefficients k, a partner row the imaginary ones, and for the rest of the way the two are one complex signal.
+#pragma once
+#include "core/image.h"
+#include "fourier/transform.h"
+
+namespace tessel::VARIANT::fourier {
+
+// The sides are powers of two; the width and half the height are at least as many as the lanes. There and back
+// multiplies the pixels by their number.
+template <class V>
+struct Plane {
+  static constexpr int Lanes = lanesOf<V>;
+
+  int width, height;
+  Rows<float> rows;
+  Transform<V> transform;  // for the longer side
+
+  // At least the columns from `first` to before `end`.
+  void columnsForward(int first, int end) const {
+    for (int c = first / Lanes * Lanes; c < end; c += Lanes) {
+      const Columns columns = columnsFrom(c);
+      transform.forward(
+          height / 2, [=](int i) { return columns.read(2 * i, 2 * i + 1); }, transform.x);
+      recombine<ToSpectrum>(height / 2, halfTurns(), transform.x, columns);
+    }
+  }
+  void columnsInverse(int first, int end) const {
+    for (int c = first / Lanes * Lanes; c < end; c += Lanes) {
+      const Columns columns = columnsFrom(c);
+      recombine<FromSpectrum>(height / 2, halfTurns(), columns, transform.x);
+      transform.inverse(height / 2, transform.x, [=](int i, Complex<V> v) { columns.write(2 * i, 2 * i + 1, v); });
+    }
+  }
+
+  // The rows from k on, with their partners, to the lanes of transform.x and back. k is a multiple of the lanes below
+  // half the height.
+  void fetch(int k) const {
+    const Signals<V> x = transform.x;
+    for (int c = 0; c < width; c += Lanes) {
+      const Columns columns = columnsFrom(c);
+      transposeSquare<V>([=](int i) { return columns(k + i); }, [=](int j, Complex<V> v) { x(c + j, v); });
+    }
+  }
+  void put(int k) const {
+    const Signals<V> x = transform.x;
+    for (int c = 0; c < width; c += Lanes) {
+      const Columns columns = columnsFrom(c);
+      transposeSquare<V>([=](int j) { return x(c + j); }, [=](int i, Complex<V> v) { columns(k + i, v); });
+    }
+  }
+
+  // Of the rows that have been fetched. In lane 0 of k = 0, values 0 and width / 2 are pairs of real coefficients.
+  void rowsForward(int k) const {
+    transform.forward(width, transform.x, transform.x);
+    if (k == 0) separateRealRows();
+  }
+  void rowsInverse(int k) const {
+    if (k == 0) joinRealRows();
+    transform.inverse(width, transform.x, transform.x);
+  }
+
+ private:
+  // Neighbouring columns as signals whose real and imaginary parts lie in different rows.
+  struct Columns {
+    Rows<float> rows;
+    int height;
+
+    Complex<V> read(int reRow, int imRow) const { return {load<V>(rows[reRow]), load<V>(rows[imRow])}; }
+    void write(int reRow, int imRow, Complex<V> value) const {
+      store(rows[reRow], value.re);
+      store(rows[imRow], value.im);
+    }
+
+    int partner(int k) const { return k ? height - k : height / 2; }
+    Complex<V> operator()(int k) const { return read(k, partner(k)); }
+    void operator()(int k, Complex<V> value) const { write(k, partner(k), value); }
+  };
+
+  Columns columnsFrom(int c) const { return {rows.from(c, 0), height}; }
+
+  auto halfTurns() const {
+    const Turn* table = transform.turns.table;
+    const int stride = transform.turns.length / height;
+    return [=](int k) { return table[k * stride].once; };
+  }
+
+  // Rows 0 and height / 2 are two real signals in one. Half of each spectrum says it all: that of row 0 stays in front,
+  // the other goes behind it, back to front and conjugate.
+  void separateRealRows() const {
+    const OneOf<V> x{transform.x.values};
+    for (int k = 1; 2 * k < width; ++k) {
+      const Complex<float> a = x(k), b = conjugate(x(width - k));
+      x(k, scaled(a + b, 0.5f));
+      x(width - k, conjugate(scaled(turned(a - b), 0.5f)));
+    }
+  }
+  void joinRealRows() const {
+    const OneOf<V> x{transform.x.values};
+    for (int k = 1; 2 * k < width; ++k) {
+      const Complex<float> a = x(k), b = turned(conjugate(x(width - k)));
+      x(k, a - b);
+      x(width - k, conjugate(a + b));
+    }
+  }
+};
+
+}  // namespace tessel::VARIANT::fourier

@@ -1,0 +1,50 @@
+// To a transform, a signal is whatever can be called: from(i) reads value i, to(i, value) writes it. These are the
+// signals in the library's own, aligned memory.
+#pragma once
+#include "fourier/complex.h"
+
+namespace tessel::VARIANT::fourier {
+
+// As many signals as there are lanes. Values move part by part: whole ones would take a detour over the stack.
+template <class V>
+struct Signals {
+  Complex<V>* values;
+
+  Complex<V> operator()(int i) const { return {values[i].re, values[i].im}; }
+  void operator()(int i, Complex<V> value) const {
+    values[i].re = value.re;
+    values[i].im = value.im;
+  }
+};
+
+// The signal in one of the lanes.
+template <class V>
+struct OneOf {
+  Complex<V>* values;
+  int lane = 0;
+
+  Complex<float> operator()(int i) const { return {*realPart(i), realPart(i)[lanesOf<V>]}; }
+  void operator()(int i, Complex<float> value) const {
+    *realPart(i) = value.re;
+    realPart(i)[lanesOf<V>] = value.im;
+  }
+
+ private:
+  float* realPart(int i) const { return reinterpret_cast<float*>(values + i) + lane; }
+};
+
+// Turns a square of values over its diagonal: lane j of from(i) becomes lane i of what goes to(j).
+template <class V, class From, class To>
+inline void transposeSquare(From from, To to) {
+  V re[lanesOf<V>], im[lanesOf<V>];
+  for (int i = 0; i < lanesOf<V>; ++i) {
+    const Complex<V> value = from(i);
+    re[i] = value.re;
+    im[i] = value.im;
+  }
+  transpose(re);
+  transpose(im);
+  for (int j = 0; j < lanesOf<V>; ++j) to(j, Complex<V>{re[j], im[j]});
+}
+
+}  // namespace tessel::VARIANT::fourier
