@@ -91,6 +91,19 @@ inline void store(void* to, V vector) {
   storeAs<V>(to, vector);
 }
 
+// Covers so many elements with calls of step.operator()<V>(x), each for the lanes of V from element x on. The last
+// vector overlaps the one before it, so a step must bear being done twice. Short rows take narrower vectors, or none.
+template <class T, int n = lanes<T>, class Step>
+[[gnu::always_inline]] inline void forEachVector(int count, Step step) {
+  if (count >= n) {
+#pragma GCC unroll 2
+    for (int x = 0; x < count - n; x += n) step.template operator()<Vector<T, n>>(x);
+    step.template operator()<Vector<T, n>>(count - n);
+  } else if constexpr (n > 1) {
+    forEachVector<T, (n * sizeof(T) > 16 ? n / 2 : 1)>(count, step);
+  }
+}
+
 // ---- Lane by lane ----
 
 // The same value in all lanes. Adding it to zero would be work for the processor: that turns -0 into 0.
