@@ -1,0 +1,21 @@
+#!/usr/bin/env bash
+# library.sh NM OBJDUMP LIBRARY HEADER: the library exports what the header declares and nothing else, needs only the
+# system's C runtime, and has lost the code that no export reaches.
+set -euo pipefail
+nm=$1 objdump=$2 library=$3 header=$4
+
+if [[ $library == *.dll ]]; then
+  exported=$("$objdump" -p "$library" | sed -nE '/Name Pointer\] Table/,/^$/ s/^\s*\[ *[0-9]+\] //p')
+else
+  exported=$("$nm" --dynamic --defined-only --just-symbols "$library")
+fi
+diff <(grep -oP 'TESSEL_API Status\s+\K\w+' "$header" | sort) <(sort <<<"$exported")
+[[ $(wc -l <<<"$exported") == 37 ]]
+
+needed=$("$objdump" -p "$library" | sed -nE 's/^\s*(DLL Name:|NEEDED) +//p')
+if grep -vxE 'KERNEL32\.dll|msvcrt\.dll|lib[cm]\.so\.6' <<<"$needed"; then exit 1; fi
+
+# One routine that is reached, and some from the same objects as it or its like that are not.
+code=$("$nm" --defined-only --demangle "$library")
+grep -q 'tessel::avx2::Filter_16s_C1R' <<<"$code"
+if grep -E 'ControlFloatingPoint|AllocateWords|fillByteRows<12|ResizeEngine|VectorSqrt' <<<"$code"; then exit 1; fi

@@ -1,0 +1,23 @@
+#!/usr/bin/env bash
+# with-wine.sh COMMAND...: runs a command during which `wine` is ready, with its state in build/wine and one server.
+set -euo pipefail
+
+# Wine starts 32-bit programs of its own. Where the kernel refuses them, a namespace that ends with the command hands
+# them to the emulator. Wine takes a minute to start there unless its address space is halved.
+if ! /lib/ld-linux.so.2 --version &>/dev/null; then
+  [[ -v QEMU_RESERVED_VA ]] || QEMU_RESERVED_VA=0x7fff0000 exec unshare --map-root-user --mount "$0" "$@"
+  elf32='\x7fELF\x01\x01\x01\x00\x00\x00\x00\x00\x00\x00\x00\x00\x02\x00\x03\x00'
+  mask='\xff\xff\xff\xff\xff\xfe\xfe\x00\xff\xff\xff\xff\xff\xff\xff\xff\xfe\xff\xff\xff'
+  mount -t binfmt_misc none /proc/sys/fs/binfmt_misc
+  echo ":i386:M::$elf32:$mask:$(command -v qemu-i386):" >/proc/sys/fs/binfmt_misc/register
+  export G_SLICE=always-malloc  # else the emulator may hang when a program with threads forks
+  ulimit -c 0
+fi
+
+WINEPREFIX=$(realpath -m "$(dirname "$0")/../build/wine")
+export WINEPREFIX WINEARCH=win32 WINEDEBUG=-all WINEDLLOVERRIDES='mscoree,mshtml,winedbg.exe='
+mkdir -p "$WINEPREFIX"
+wineserver --persistent &>"$WINEPREFIX.log"
+trap 'wineserver --kill' EXIT
+timeout 600 wine wineboot &>>"$WINEPREFIX.log" || { cat "$WINEPREFIX.log" && exit 1; }
+"$@"
