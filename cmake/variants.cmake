@@ -32,7 +32,8 @@ if(TESSEL_STAND_IN)
     foreach(n RANGE 8 15)
       list(APPEND scarce_registers -ffixed-xmm${n})
     endforeach()
-    list(APPEND scarce_registers -ffixed-r10 -ffixed-r11 -ffixed-r12 -ffixed-r13 -ffixed-r14 -ffixed-r15)
+    # Not r13: the compiler would still use it to realign the stack, but no longer save it.
+    list(APPEND scarce_registers -ffixed-rbx -ffixed-r10 -ffixed-r11 -ffixed-r12 -ffixed-r14 -ffixed-r15)
   endif()
 else()
   # Callers may align the stack to four bytes only. With the first flag alone, some functions would not realign it.
