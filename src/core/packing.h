@@ -56,13 +56,21 @@ inline Vector<S, n> widened(const T* from) {
 
 // ---- Narrowing ----
 
+// For lrint() the compiler would call the runtime.
+inline int32_t nearestOnX87(long double x) {
+  int32_t integer;
+  asm volatile("fistpl %0" : "=m"(integer) : "t"(x) : "st");
+  return integer;
+}
+
 // Floats to integers as the thread rounds: under DefaultArithmetic to the nearest, halves to the even one.
 template <class V>
 inline LanesLike<int32_t, V> nearest(V v) {
   using Integers = LanesLike<int32_t, V>;
   if constexpr (sizeof(V) == 32) return Integers(_mm256_cvtps_epi32(v));
   else if constexpr (sizeof(V) == 16) return Integers(_mm_cvtps_epi32(v));
-  else return int32_t(std::lrint(v));
+  else if constexpr (hasVectors) return int32_t(std::lrint(v));
+  else return nearestOnX87(v);
 }
 
 template <class T, class Integer>

@@ -135,6 +135,14 @@ inline V clamped(V v, ElementOf<V> low, ElementOf<V> high) {
   return lesser(spread<V>(high), greater(spread<V>(low), v));
 }
 
+// Hides a constant from the compiler, which makes branches or selections of limits that it knows, where single
+// instructions would do.
+template <class T>
+inline T hidden(T constant) {
+  asm("" : "+m"(constant));
+  return constant;
+}
+
 // a * b + c, rounded once where the variant fuses them. The compiler never does that by itself.
 template <class V>
 inline V multiplyAdd(V a, V b, V c) {
