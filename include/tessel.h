@@ -100,6 +100,69 @@ TESSEL_API Status tessel41qovmInit(void);  /* matrices */
 
 /* ---- Histograms, look-up tables and packed bits ------------------------------------------------------------------ */
 
+/* The functions of this section ask of a step only that it be positive: rows that are only read may overlap.
+ *
+ * A histogram has nLevels levels and nLevels - 1 bins. pHist[k] receives the number of pixels v with
+ * pLevels[k] <= v < pLevels[k + 1]; so a pixel that equals the last level is not in the last bin. */
+
+/* A histogram over levels that the function spaces evenly from lowerLevel to upperLevel and writes to pLevels. Where
+ * the span is no multiple of the number of bins, the first bins are one wider: 4 levels from 0 to 10 are 0, 4, 7, 10.
+ * The bounds may be any numbers; 257 levels from 0 to 256 count each value of 8 bits. If upperLevel is below
+ * lowerLevel, all bins are 0 and the levels fall, unless the span is shorter than nLevels - 1: then all are lowerLevel.
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. For 16 bits also StatusOutOfMemory,
+ * with the levels written and the bins 0. */
+TESSEL_API Status tessel41qoviHistogramEven_8u_C1R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                   int32_t* pHist, int32_t* pLevels, int32_t nLevels,
+                                                   int32_t lowerLevel, int32_t upperLevel);
+TESSEL_API Status tessel41qoviHistogramEven_16u_C1R(const uint16_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                    int32_t* pHist, int32_t* pLevels, int32_t nLevels,
+                                                    int32_t lowerLevel, int32_t upperLevel);
+TESSEL_API Status tessel41qoviHistogramEven_16s_C1R(const int16_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                    int32_t* pHist, int32_t* pLevels, int32_t nLevels,
+                                                    int32_t lowerLevel, int32_t upperLevel);
+
+/* The same for each of three channels, with its own entry in each of the five arrays. The last three are only read.
+ * Errors: StatusNullPointer for an argument; channel by channel StatusNullPointer and StatusBadHistLevels;
+ * StatusBadSize, StatusBadStep. */
+TESSEL_API Status tessel41qoviHistogramEven_8u_AC4R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                    int32_t* pHist[3], int32_t* pLevels[3], int32_t nLevels[3],
+                                                    int32_t lowerLevel[3], int32_t upperLevel[3]);
+
+/* A histogram over the caller's levels. They need not rise: a pixel counts in every bin that holds it. A NaN is in no
+ * bin, and a bin with a NaN for a level is empty.
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. */
+TESSEL_API Status tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                     int32_t* pHist, const float* pLevels, int32_t nLevels);
+
+/* Maps pixels along straight lines. pValues and pLevels have nLevels entries each, which may be any numbers. A pixel v
+ * with pLevels[k] <= v < pLevels[k + 1] becomes
+ *   pValues[k] + (v - pLevels[k]) * (pValues[k + 1] - pValues[k]) / (pLevels[k + 1] - pLevels[k]),
+ * plus 0.5, cut toward zero and saturated. So negative results come out one above the nearest integer: -10 gives -9.
+ * Results next to a tie may differ by one between processors.
+ * - Pixels in no range, and all from the last level on, stay as they are.
+ * - Where ranges overlap, the last one counts.
+ * - A range that holds a single value of the pixels' type maps it to pValues[k], saturated. A range that lies above
+ *   the type's highest value is taken to hold that one.
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels; for 16 bits StatusOutOfMemory. */
+TESSEL_API Status tessel41qoviLUT_Linear_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                 const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
+TESSEL_API Status tessel41qoviLUT_Linear_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                  const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
+TESSEL_API Status tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                  const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
+
+/* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
+ * one counts. Pixels in no range, NaNs among them, keep their bits.
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
+TESSEL_API Status tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                  const float* pValues, const float* pLevels, int32_t nLevels);
+
+/* Turns set bits into pixels of 255 and clear ones into 0. Each source row begins in its first byte, after
+ * srcBitOffset % 8 bits, counted from the highest. Only bytes that hold a pixel are read.
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep; StatusBadSize for a negative offset. */
+TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                               uint8_t* pDst, int32_t dstStep, ImageSize roiSize);
+
 /* ---- Linear filters ---------------------------------------------------------------------------------------------- */
 
 /* ---- Median filter ----------------------------------------------------------------------------------------------- */

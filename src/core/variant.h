@@ -36,4 +36,8 @@ using Real = std::conditional_t<hasVectors, float, double>;
 
 // ---- Where one method overtakes another ----
 
+// Histograms and look-up tables
+constexpr bool shufflesByteTables = variant >= VariantSse41;
+constexpr int mostHistogramLevelsCompared = variant >= VariantAvx2 ? 96 : hasVectors ? 56 : 7;  // more are searched
+
 }  // namespace tessel::VARIANT
