@@ -169,7 +169,73 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* ---- Maximum filter ---------------------------------------------------------------------------------------------- */
 
+/* Each pixel becomes the largest of those under a rectangle of maskSize whose anchor lies on it. Where the rectangle
+ * leaves the region, the nearest pixel of the region stands in: nothing outside is read. Nothing is allocated; pBuffer
+ * has the size that the next function reports.
+ *
+ * Every result is one of the pixels under the mask. Where a NaN lies there, it may be any of them; where zeros of both
+ * signs are the largest, either. The same call gives the same result on all processors with SSE2. On those without,
+ * these cases may go another way, and a signalling NaN may come out quiet.
+ *
+ * StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for dstStep:
+ * StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
+TESSEL_API Status tessel41qoviFilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                               int32_t dstStep, ImageSize roiSize, ImageSize maskSize,
+                                                               AnchorPoint anchor, uint8_t* pBuffer);
+
+/* The bytes of a work buffer that serves all regions up to this width and all masks up to this height:
+ * (8 * roiWidth + 80) * maskSize.height + 32.
+ * StatusNullPointer, StatusBadSize (roiWidth), StatusBadMaskSize, StatusBadSize (the result exceeds 2^31 - 1). */
+TESSEL_API Status tessel41qoviFilterMaxGetBufferSize_32f_C1R(int32_t roiWidth, ImageSize maskSize,
+                                                             int32_t* pBufferSize);
+
+/* The bytes of a work buffer for a Gaussian filter of kernelSize by kernelSize taps; the filter itself is not in this
+ * library. The size depends on the processor, and not on the region's height.
+ * StatusNullPointer, StatusBadSize (roiSize), StatusInvalidArgument (kernelSize is even or below 3), StatusBadSize
+ * (the result exceeds 2^31 - 1). */
+TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize, int32_t kernelSize,
+                                                               int32_t* pBufferSize);
+
 /* ---- Morphology -------------------------------------------------------------------------------------------------- */
+
+/* A mask is maskSize.width by maskSize.height bytes, row after row; every byte but 0 is a set cell. Dilation writes the
+ * largest and erosion the smallest of the source pixels (x - anchor.x + column, y - anchor.y + row) over all set cells.
+ * The mask is not mirrored. The results are the same on every processor. */
+
+/* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. They work in
+ * place if pSrc equals pDst and the steps are equal. Out of place, a mask of at most 32 bytes allocates nothing.
+ *
+ * StatusNullPointer, StatusBadStep (not positive), StatusBadSize, StatusBadMaskSize, StatusZeroMask, StatusBadAnchor,
+ * StatusStepTooSmall (srcStep is below roiSize.width + maskSize.width - 1, or dstStep below roiSize.width),
+ * StatusOutOfMemory. */
+TESSEL_API Status tessel41qoviDilate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                            ImageSize roiSize, const uint8_t* pMask, ImageSize maskSize,
+                                            AnchorPoint anchor);
+TESSEL_API Status tessel41qoviErode_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                           ImageSize roiSize, const uint8_t* pMask, ImageSize maskSize,
+                                           AnchorPoint anchor);
+
+/* A mask made ready for many dilations, with their work memory. It serves one call at a time. */
+typedef struct MorphologyState MorphologyState;
+
+enum { BorderKindReplicate = 1 /* a pixel outside the region has the value of the nearest one inside */ };
+
+/* Allocates a state for regions up to roiWidth wide, of any height. The mask is not needed afterwards. It may have no
+ * set cell: then the dilation is a copy.
+ * StatusNullPointer (pMask), StatusBadSize (roiWidth or maskSize), StatusBadAnchor, StatusNullPointer (ppState),
+ * StatusOutOfMemory (also if roiWidth + maskSize.width exceeds 2^31 - 1). */
+TESSEL_API Status tessel41qoviMorphologyInitAlloc_8u_C1R(int32_t roiWidth, const uint8_t* pMask, ImageSize maskSize,
+                                                         AnchorPoint anchor, MorphologyState** ppState);
+
+/* Releases a state. StatusNullPointer. */
+TESSEL_API Status tessel41qoviMorphologyFree(MorphologyState* pState);
+
+/* Dilates with the state's mask. Nothing outside the source region is read, and nothing is allocated.
+ * StatusNullPointer, StatusBadSize, StatusBadStep, StatusInvalidArgument (borderType is not BorderKindReplicate),
+ * StatusBadSize (the region is wider than the state allows). */
+TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                           int32_t dstStep, ImageSize roiSize, int32_t borderType,
+                                                           MorphologyState* pState);
 
 /* ---- Convolution and correlation --------------------------------------------------------------------------------- */
 

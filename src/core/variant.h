@@ -29,6 +29,8 @@ using Real = std::conditional_t<hasVectors, float, double>;
 // Linear filters
 
 // The maximum filter and the Gaussian buffer size
+constexpr bool undecidedMaximumIsFirst = !hasVectors;  // of two values that are equal, or of which one is a NaN
+constexpr int gaussBytesPerTap = variant >= VariantAvx ? 88 : variant == VariantSse41 ? 56 : 72;
 
 // Thresholds and roots
 

@@ -1,0 +1,142 @@
+// The maximum filter: the maxima along rows go into a ring, and are joined from there down the columns. Neighbouring
+// results share comparisons, so that none costs more than three, whatever the mask's height.
+//
+// Every join keeps its order of operands: order.h says why.
+#include "core/arithmetic.h"
+#include "core/copy.h"
+#include "filter/maximum/rows.h"
+#include "routines.h"
+
+namespace tessel::VARIANT {
+namespace {
+using namespace maximum;
+
+class MaximumFilter {
+ public:
+  MaximumFilter(Rows<const float> src, Image<float> dst, Span across, Span down, uint8_t* buffer)
+      : src_(src), dst_(dst), down_(down), rowMaxima_(dst.size(), across), ring_(ringIn(buffer, dst.width)) {}
+
+  void apply() {
+    const int size = down_.size, height = dst_.height;
+    if (size == 1) {
+      for (int y = 0; y < height; ++y) rowMaxima_(src_[y], dst_[y]);
+      return;
+    }
+    filterTop();
+    int top = 1;  // the first row under the mask
+    if ((size == 3 || size == 5) && height >= 2 * size)
+      for (; top < height - size; top += 2) size == 3 ? filterPair<3>(top) : filterPair<5>(top);
+    else
+      while (top <= height - size) top += filterBlock(top);
+    if (top + down_.before < height) filterBottom(top + down_.before);
+  }
+
+ private:
+  static Rows<float> ringIn(uint8_t* buffer, int width) {
+    constexpr size_t alignment = 32;  // what the size of the buffer leaves room for
+    const size_t rowBytes = (width * sizeof(float) + alignment - 1) / alignment * alignment;
+    return {reinterpret_cast<float*>(buffer + -reinterpret_cast<uintptr_t>(buffer) % alignment), ptrdiff_t(rowBytes)};
+  }
+
+  // The maxima along a row of the source. The ring holds one more row than the mask.
+  float* row(int y) {
+    const int depth = down_.size + 1;
+    for (; rowsRead_ <= y; ++rowsRead_) rowMaxima_(src_[rowsRead_], ring_[rowsRead_ % depth]);
+    return ring_[y % depth];
+  }
+
+  // The result of the window that begins in this row.
+  float* resultFrom(int top) const { return dst_[top + down_.before]; }
+
+  template <class Extreme = Max>
+  [[gnu::noinline]] void join(const float* a, const float* b, float* to) const {
+    morphology::join<Extreme>(to, dst_.width, a, b);
+  }
+
+  // The results whose windows begin in the first row. Each has one row more than the one above it.
+  void filterTop() {
+    copy(row(0), dst_[0], dst_.width);
+    for (int y = 1; y <= down_.after(); ++y) join<SteadyMax>(dst_[0], row(y), dst_[0]);
+    for (int y = 1; y <= down_.before; ++y)
+      if (y < dst_.height - down_.after()) join(dst_[y - 1], row(y + down_.after()), dst_[y]);
+      else copy(dst_[y - 1], dst_[y], dst_.width);
+  }
+
+  // Two results, whose windows differ in their outer rows only.
+  template <int size>
+  void filterPair(int top) {
+    const float* rows[size + 1];
+    for (int i = 0; i <= size; ++i) rows[i] = row(top + i);
+    forEachVector<float>(dst_.width, [=, upper = resultFrom(top), lower = resultFrom(top + 1)]<class V>(int x) {
+      const auto at = [&](int i) { return load<V>(rows[i] + x); };
+      V inner = Max::of(at(1), at(2));
+      if constexpr (size == 5) inner = Max::of(inner, Max::of(at(3), at(4)));
+      store(upper + x, Max::of(at(0), inner));
+      store(lower + x, Max::of(at(size), inner));
+    });
+  }
+
+  // Up to size + 1 results, and how many. A cut divides their windows. The maxima of the rows above it grow upward from
+  // it, each in its row of the ring; that of the rows below it grows downward, in the first of them.
+  int filterBlock(int top) {
+    const int size = down_.size, cut = top + size, count = lesser(size, dst_.height - cut) + 1;
+    for (int y = cut - 2; y > top; --y) join(row(y), row(y + 1), row(y));
+    join(row(top), row(top + 1), resultFrom(top));
+    if (count > 1) join(row(top + 1), row(cut), resultFrom(top + 1));
+    for (int i = 2; i < count; ++i) {
+      const float* const newest = row(cut + i - 1);
+      if (i < size) growAndJoin(row(cut), newest, row(top + i), resultFrom(top + i));
+      else join(row(cut), newest, resultFrom(cut));
+    }
+    return count;
+  }
+
+  void growAndJoin(float* belowCut, const float* newest, const float* aboveCut, float* result) const {
+    forEachVector<float>(dst_.width, [=]<class V>(int x) {
+      const V grown = Max::of(load<V>(belowCut + x), load<V>(newest + x));
+      store(belowCut + x, grown);
+      store(result + x, Max::of(grown, load<V>(aboveCut + x)));
+    });
+  }
+
+  // The results from this row on, whose windows end in the last row. Each has one row more than the one below it.
+  void filterBottom(int first) {
+    const int last = dst_.height - 1;
+    copy(row(last), dst_[last], dst_.width);
+    for (int y = last - 1; y >= last - down_.before; --y) join<SteadyMax>(dst_[last], row(y), dst_[last]);
+    for (int y = last - 1; y >= first; --y) join(row(y - down_.before), dst_[y + 1], dst_[y]);
+  }
+
+  const Rows<const float> src_;
+  const Image<float> dst_;
+  const Span down_;
+  const RowMaxima rowMaxima_;
+  const Rows<float> ring_;
+  int rowsRead_ = 0;
+};
+
+// Without the cells that see nothing but the replicated border.
+Span clipped(Span span, int length) {
+  const int before = lesser(span.before, length - 1), after = lesser(span.after(), length - 1);
+  return {before + 1 + after, before};
+}
+
+}  // namespace
+
+Status FilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                        ImageSize roiSize, ImageSize maskSize, AnchorPoint anchor, uint8_t* pBuffer) {
+  if (const Status status = checkArguments(pSrc && pDst && pBuffer, roiSize)) return status;
+  if (isEmpty(maskSize)) return StatusBadMaskSize;
+  if (!isInside(anchor, maskSize)) return StatusBadAnchor;
+  for (const int32_t step : {srcStep, dstStep}) {
+    if (!holdsRow<float>(step, roiSize.width)) return StatusBadStep;
+    if (step % sizeof(float)) return StatusMisalignedStep;
+  }
+  const DefaultArithmetic arithmetic;
+  const Span across = clipped({maskSize.width, anchor.x}, roiSize.width);
+  const Span down = clipped({maskSize.height, anchor.y}, roiSize.height);
+  MaximumFilter({pSrc, srcStep}, {pDst, dstStep, roiSize}, across, down, pBuffer).apply();
+  return StatusOk;
+}
+
+}  // namespace tessel::VARIANT

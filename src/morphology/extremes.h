@@ -1,0 +1,85 @@
+// The largest or the smallest element of several rows, column by column. Morphology and the maximum filter are made of
+// nothing else: a window that slides along a row is that row and its shifted selves.
+#pragma once
+#include "core/vector.h"
+
+namespace tessel::VARIANT::morphology {
+
+// The order of the operands decides between zeros of both signs, and against a NaN. Callers can see that.
+struct Max {
+  template <class V>
+  static V of(V a, V b) {
+    return undecidedMaximumIsFirst ? greater(b, a) : greater(a, b);
+  }
+};
+
+struct Min {
+  template <class V>
+  static V of(V a, V b) {
+    return lesser(a, b);
+  }
+};
+
+// to[x] is the extreme of first[x] and all others[x], taken in this order. One of two rows may be `to` itself.
+template <class Extreme, class T, class... Others>
+inline void join(T* to, int count, const T* first, const Others*... others) {
+  forEachVector<T>(count, [=]<class V>(int x) {
+    V extreme = load<V>(first + x);
+    ((extreme = Extreme::of(extreme, load<V>(others + x))), ...);
+    store(to + x, extreme);
+  });
+}
+
+// So many rows are joined with all their addresses in registers.
+constexpr int FewRows = 5;
+
+// The same for a list of rows, none of which is `to`.
+template <class T>
+using JoinRows = void(const void* const* rows, int rowCount, T* to, int count);
+
+template <class Extreme, class T, int... r>
+void joinFewRows(const void* const* rows, int, T* to, int count) {
+  join<Extreme>(to, count, static_cast<const T*>(rows[r])...);
+}
+
+// So many vectors side by side share the work of going through the list.
+template <class Extreme, class V, int vectors, class T>
+inline void joinVectorsAt(int x, const void* const* rows, int rowCount, T* to) {
+  constexpr int n = lanesOf<V>;
+  V extremes[vectors];
+  for (int i = 0; i < vectors; ++i) extremes[i] = load<V>(static_cast<const T*>(rows[0]) + x + i * n);
+  for (int r = 1; r < rowCount; ++r) {
+    const T* const row = static_cast<const T*>(rows[r]) + x;
+    for (int i = 0; i < vectors; ++i) extremes[i] = Extreme::of(extremes[i], load<V>(row + i * n));
+  }
+  for (int i = 0; i < vectors; ++i) store(to + x + i * n, extremes[i]);
+}
+
+template <class Extreme, class T>
+void joinManyRows(const void* const* rows, int rowCount, T* to, int count) {
+  constexpr int vectors = 4, stride = vectors * lanes<T>;
+  if (count < stride)
+    return forEachVector<T>(count, [=]<class V>(int x) { joinVectorsAt<Extreme, V, 1>(x, rows, rowCount, to); });
+  for (int x = 0; x < count - stride; x += stride) joinVectorsAt<Extreme, Vector<T>, vectors>(x, rows, rowCount, to);
+  joinVectorsAt<Extreme, Vector<T>, vectors>(count - stride, rows, rowCount, to);
+}
+
+template <class Extreme, class T>
+void joinRows(const void* const* rows, int rowCount, T* to, int count) {
+  static constexpr JoinRows<T>* kernels[FewRows + 1] = {
+      joinFewRows<Extreme, T, 0>,          joinFewRows<Extreme, T, 0, 1>,          joinFewRows<Extreme, T, 0, 1, 2>,
+      joinFewRows<Extreme, T, 0, 1, 2, 3>, joinFewRows<Extreme, T, 0, 1, 2, 3, 4>, joinManyRows<Extreme, T>};
+  kernels[lesser(rowCount - 1, FewRows)](rows, rowCount, to, count);
+}
+
+// Calls use(offset) for the fewest parts that cover a length. The last one may overlap the one before it.
+template <class Use>
+inline void forEachPart(int length, int part, Use use) {
+  for (int offset = 0; offset < length - part; offset += part) use(offset);
+  use(length - part);
+}
+
+// The length of the parts from which a long window is best joined.
+constexpr int quarterOf(int length) { return (length - 1) / 4 + 1; }
+
+}  // namespace tessel::VARIANT::morphology

@@ -1,0 +1,78 @@
+// A plan made ready for its way over images, which it goes in strips of columns, from top to bottom. For each window
+// of the plan a ring holds the last few rows of extremes. Every new row of the source adds a row to each ring, and one
+// to the result.
+//
+// The state knows pixels only by their size. It lies in one block of memory, with its arrays and rings behind it.
+#pragma once
+#include "morphology/border.h"
+#include "morphology/plan.h"
+
+namespace tessel::VARIANT::morphology {
+
+// All that depends on the kind of pixel and of extreme.
+struct Kernels {
+  void (*join)(const void* const* rows, int rowCount, void* to, int pixels);
+  void (*extendRow)(const std::byte* row, int width, std::byte* to, int before, int after);
+};
+
+template <class Extreme, class T, class Layout>
+void joinPixels(const void* const* rows, int rowCount, void* to, int pixels) {
+  joinRows<Extreme>(rows, rowCount, static_cast<T*>(to), pixels * Layout::samples);
+}
+
+template <class T, class Layout>
+constexpr int pixelBytesOf = sizeof(T) * Layout::samples;
+
+template <class Extreme, class T, class Layout>
+constexpr Kernels kernelsFor{joinPixels<Extreme, T, Layout>, extendRow<pixelBytesOf<T, Layout>>};
+
+// What the mask finds at the edges of the source.
+enum class Border {
+  Present,     // the pixels beyond them
+  InPlace,     // the same, in an image that is the destination too
+  Replicated,  // the nearest pixel within them
+};
+
+// The images that a state is for, and the strips that they are cut into.
+struct Strips {
+  Strips(const Mask& mask, int pixelBytes, int imageWidth, Border border);
+
+  int pixelBytes;
+  int imageWidth;  // at most
+  Border border;
+  int columns;  // of the result in one strip, at most
+};
+
+class State {
+ public:
+  // Too large if the plan has failed.
+  static SafeSize bytesFor(const Plan& plan, Strips strips);
+
+  // The block may lie at any address, and must stay there.
+  static State& buildIn(void* block, const Plan& plan, Strips strips);
+  static State& in(void* block);
+
+  int maxWidth() const { return strips_.imageWidth; }
+
+  void apply(const Kernels& kernels, Rows<const std::byte> src, Image<std::byte> dst);
+
+ private:
+  struct Ring;
+  struct Tap;
+  struct Stage;
+
+  State(const Plan& plan, Strips strips, WorkArea& area);
+
+  void applyToStrip(const Kernels& kernels, Image<const std::byte> src, Image<std::byte> dst, int left, int columns);
+  void addPixels(const Kernels& kernels, Image<const std::byte> src, int x, int y, int count);
+  void run(const Kernels& kernels, const Stage& stage, std::byte* to, int count);
+
+  const ImageSize maskSize_;
+  const AnchorPoint anchor_;
+  const Strips strips_;
+  const int windowCount_;
+  Stage* const stages_;      // one for each window, then that of the mask
+  const void** const rows_;  // those that a stage is about to join
+};
+
+}  // namespace tessel::VARIANT::morphology
