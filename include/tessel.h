@@ -239,6 +239,41 @@ TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, 
 
 /* ---- Convolution and correlation --------------------------------------------------------------------------------- */
 
+/* The full convolution of two images: dst(x, y) is the sum of all src2(i, j) * src1(x - i, y - j), where src1 is 0
+ * outside its size. The destination is src1Size.width + src2Size.width - 1 pixels wide and as many high by the heights.
+ * Either source may be the larger one, and their steps may be shorter than their rows.
+ *
+ * If a source has at most 120 pixels, or the destination at most 2960, the products themselves are summed up: results
+ * of whole numbers are exact while all sums stay below 2^24, and nothing is allocated. Else Fourier transforms may be
+ * used; their rounding errors, of single precision, are relative to the largest results nearby. An infinity or a NaN
+ * may spoil more results than it has a share in.
+ *
+ * Errors: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusOutOfMemory. */
+TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size,
+                                               const float* pSrc2, int32_t src2Step, ImageSize src2Size, float* pDst,
+                                               int32_t dstStep);
+
+/* How much a template resembles the image around each pixel, from -1 to 1 but for rounding errors. The destination has
+ * the size of the source. For dst(x, y), the template's cell (width / 2, height / 2) lies over src(x, y); the window is
+ * the pixels under the template, which are 0 outside the source. The steps of both may be shorter than rows.
+ *
+ * Norm:      sum(t * s) / sqrt(sum(t * t) * sum(s * s)), of the template's cells t and the window's pixels s.
+ * NormLevel: the same after template and window have each lost their mean: the correlation coefficient.
+ *
+ * The template's sum of squares counts as at least 2^-46. The result is 0 where there is nothing to compare: where the
+ * window's sum of squares is below 2^-23 (Norm) or 2^-46 of the template's (NormLevel), or below about 2^-44 of that of
+ * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Rounding errors and what is not finite
+ * spread as in a convolution through Fourier transforms.
+ *
+ * Errors: StatusNullPointer, StatusBadSize (also a template wider or higher than the source), StatusBadStep (not
+ * positive), StatusOutOfMemory. */
+TESSEL_API Status tessel41qoviCrossCorrSame_Norm_32f_C1R(const float* src, int32_t srcStep, ImageSize srcSize,
+                                                         const float* tpl, int32_t tplStep, ImageSize tplSize,
+                                                         float* dst, int32_t dstStep);
+TESSEL_API Status tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, int32_t srcStep, ImageSize srcSize,
+                                                              const float* tpl, int32_t tplStep, ImageSize tplSize,
+                                                              float* dst, int32_t dstStep);
+
 /* ---- Matrices ---------------------------------------------------------------------------------------------------- */
 
 #ifdef __cplusplus

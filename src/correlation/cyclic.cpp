@@ -1,0 +1,78 @@
+#include "correlation/cyclic.h"
+
+#include "correlation/view.h"
+
+namespace tessel::VARIANT::correlation {
+namespace {
+using namespace fourier;
+
+constexpr int Padding = 16;  // floats between rows, which keep the pixels of a column apart in the cache
+
+int longerSide(ImageSize size) { return std::max(size.width, size.height); }
+
+SafeSize bytesFor(ImageSize size) {
+  return WorkArea::Slack + WorkArea::bytesFor<float>(SafeSize(size.width + Padding) * size.height) +
+         WorkArea::bytesFor<float>(SafeSize(size.width) * size.height) +
+         WorkArea::bytesFor<Turn>(Turns::countFor(longerSide(size))) +
+         WorkArea::bytesFor<Complex<Floats>>(longerSide(size)) * 2;
+}
+
+}  // namespace
+
+CyclicConvolver::CyclicConvolver(ImageSize size) : memory_(nullptr, bytesFor(size)) {
+  if (!memory_) return;
+  const int length = longerSide(size), stride = size.width + Padding;
+  const Rows<float> rows = rowsAt(memory_.take<float>(stride * size.height), stride);
+  spectrum_ = memory_.take<Complex<Floats>>(size.width / lanes<float> * size.height / 2);
+  const Turns turns = Turns::computedIn(memory_.take<Turn>(Turns::countFor(length)), length);
+  const Signals<Floats> x{memory_.take<Complex<Floats>>(length)}, y{memory_.take<Complex<Floats>>(length)};
+  plane_ = {size.width, size.height, rows, {turns, x, y}};
+}
+
+double CyclicConvolver::costOf(ImageSize size, double tiles) {
+  const double area = double(size.width) * size.height;
+  const int order = __builtin_ctz(size.width) + __builtin_ctz(size.height);
+  return (tiles + 0.5) * area * (order + 4) * (order > 16 ? 3.9 : 3);
+}
+
+void CyclicConvolver::takeKernel(int used) const {
+  const float scale = 1 / (float(plane_.width) * plane_.height);
+  plane_.columnsForward(0, used);
+  for (int k = 0; k < plane_.height / 2; k += lanes<float>) {
+    plane_.fetch(k);
+    plane_.rowsForward(k);
+    const Signals<Floats> from = plane_.transform.x, to = spectrumOfRows(k);
+    for (int i = 0, width = plane_.width; i < width; ++i) to(i, scaled(from(i), scale));
+  }
+}
+
+void CyclicConvolver::convolve(int used, int first, int end) const {
+  plane_.columnsForward(0, used);
+  for (int k = 0; k < plane_.height / 2; k += lanes<float>) {
+    plane_.fetch(k);
+    plane_.rowsForward(k);
+    multiplyRows(k);
+    plane_.rowsInverse(k);
+    plane_.put(k);
+  }
+  plane_.columnsInverse(first, end);
+}
+
+void CyclicConvolver::multiplyRows(int k) const {
+  const Signals<Floats> rows = plane_.transform.x, factors = spectrumOfRows(k);
+  const OneOf<Floats> firstRow{rows.values}, firstFactors{factors.values};
+  const int width = plane_.width;
+  const auto productOfPairs = [=](int i) {
+    return Complex<float>{firstRow(i).re * firstFactors(i).re, firstRow(i).im * firstFactors(i).im};
+  };
+
+  // Two values of the spectrum's very first row are pairs of real coefficients.
+  const Complex<float> lowest = productOfPairs(0), highest = productOfPairs(width / 2);
+  for (int i = 0; i < width; ++i) rows(i, rows(i) * factors(i));
+  if (k == 0) {
+    firstRow(0, lowest);
+    firstRow(width / 2, highest);
+  }
+}
+
+}  // namespace tessel::VARIANT::correlation

@@ -1,0 +1,39 @@
+#include "correlation/view.h"
+
+#include "core/copy.h"
+#include "core/fill.h"
+#include "core/vector.h"
+
+namespace tessel::VARIANT::correlation {
+namespace {
+
+void copyPixels(View<const float> from, View<float> to) {
+  if (from.isDense() && to.isDense()) return copyRegion<float>(from, to, to.size());
+  for (int y = 0; y < to.height; ++y)
+    for (int x = 0; x < to.width; ++x) storeAs<uint32_t>(to.at(x, y), load<uint32_t>(from.at(x, y)));
+}
+
+void clear(Rows<float> rows, ImageRect area) {
+  const ImageSize size{area.width, area.height};
+  if (!isEmpty(size)) fillRegion<float>(0, rows.from(area.x, area.y), size);
+}
+
+}  // namespace
+
+void copyIn(const View<const float>& from, ImageRect window, Rows<float> to) {
+  const int left = std::max(0, -window.x), right = std::min(window.width, from.width - window.x);
+  const int top = std::max(0, -window.y), bottom = std::min(window.height, from.height - window.y);
+  const ImageSize inside{right - left, bottom - top};
+  if (isEmpty(inside)) return clear(to, {0, 0, window.width, window.height});
+
+  clear(to, {0, 0, window.width, top});
+  clear(to, {0, top, left, inside.height});
+  copyPixels(from.part({window.x + left, window.y + top, inside.width, inside.height}),
+             Image<float>(to.from(left, top), inside));
+  clear(to, {right, top, window.width - right, inside.height});
+  clear(to, {0, bottom, window.width, window.height - bottom});
+}
+
+void copyOut(Rows<const float> from, const View<float>& to) { copyPixels(Image<const float>(from, to.size()), to); }
+
+}  // namespace tessel::VARIANT::correlation

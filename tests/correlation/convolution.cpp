@@ -1,0 +1,215 @@
+// The convolution and both correlations.
+#include <vector>
+
+#include "routines.h"
+#include "support/support.h"
+
+namespace tessel::VARIANT {
+namespace {
+using namespace test;
+
+using Routine = decltype(&ConvFull_32f_C1R);
+constexpr Routine Convolve = ConvFull_32f_C1R, Norm = CrossCorrSame_Norm_32f_C1R,
+                  NormLevel = CrossCorrSame_NormLevel_32f_C1R;
+
+struct Shapes {
+  ImageSize image, kernel;
+
+  friend std::ostream& operator<<(std::ostream& out, Shapes s) {
+    return out << s.image.width << 'x' << s.image.height << " by " << s.kernel.width << 'x' << s.kernel.height;
+  }
+};
+
+Status call(Routine routine, const Picture<float>& a, const Picture<float>& b, const Picture<float>& dst) {
+  return inHostileHost(
+      [&] { return routine(a.data(), a.step(), a.size(), b.data(), b.step(), b.size(), dst.data(), dst.step()); });
+}
+
+// Whole numbers, with which the references compute exactly, and quickly under an emulator.
+struct Numbers {
+  int width, height;
+  std::vector<int> values;
+
+  explicit Numbers(ImageSize size, int value = 0)
+      : width(size.width), height(size.height), values(width * height, value) {}
+  Numbers(ImageSize size, Random& random, int low, int high) : Numbers(size) {
+    for (int& value : values) value = random.between(low, high);
+  }
+
+  int& at(int x, int y) { return values[y * width + x]; }
+  int operator()(int x, int y) const { return x < 0 || x >= width || y < 0 || y >= height ? 0 : values[y * width + x]; }
+
+  Picture<float> picture(Placement where = tight, float unit = 1) const {
+    return {width, height, where, [&](int x, int y) { return (*this)(x, y) * unit; }};
+  }
+};
+
+Numbers convolutionOf(const Numbers& a, const Numbers& b) {
+  Numbers sums({a.width + b.width - 1, a.height + b.height - 1});
+  for (int y = 0; y < a.height; ++y)
+    for (int x = 0; x < a.width; ++x)
+      for (int j = 0; j < b.height; ++j)
+        for (int i = 0; i < b.width; ++i)
+          sums.at(x + i, y + j) += a.values[y * a.width + x] * b.values[j * b.width + i];
+  return sums;
+}
+
+double correlationOf(Routine routine, const Numbers& image, const Numbers& tpl, int x, int y) {
+  int64_t t = 0, s = 0, tt = 0, ss = 0, ts = 0;
+  for (int j = 0; j < tpl.height; ++j)
+    for (int i = 0; i < tpl.width; ++i) {
+      const int64_t cell = tpl(i, j), pixel = image(x - tpl.width / 2 + i, y - tpl.height / 2 + j);
+      t += cell;
+      s += pixel;
+      tt += cell * cell;
+      ss += pixel * pixel;
+      ts += cell * pixel;
+    }
+  if (routine == NormLevel) {
+    const int64_t n = tpl.values.size();
+    tt = n * tt - t * t;
+    ss = n * ss - s * s;
+    ts = n * ts - t * s;
+  }
+  return tt && ss ? ts / std::sqrt(double(tt) * ss) : 0;
+}
+
+void expectConvolution(Shapes shapes, int turn, bool isExact) {
+  Random random(turn);
+  const Numbers a(shapes.image, random, -9, 9), b(shapes.kernel, random, -9, 9), expected = convolutionOf(a, b);
+  const Picture<float> first = a.picture(placement(turn)), second = b.picture(placement(turn / 3));
+  const Picture<float> dst(expected.width, expected.height, placement(turn + 1));
+  const LimitedHeap heap(isExact ? 0 : INT_MAX);
+  ASSERT_EQ(turn % 2 ? call(Convolve, second, first, dst) : call(Convolve, first, second, dst), StatusOk) << shapes;
+  EXPECT_TRUE(matches(dst, expected, isExact ? 0 : 0.005)) << shapes;
+}
+
+TEST(Convolution, IsExactAndNeedsNoHeapForSmallKernelsOrResults) {
+  const Shapes cases[] = {
+      {{1, 1}, {1, 1}},      {{3, 1}, {2, 5}},    {{200, 40}, {3, 3}},  {{60, 50}, {10, 12}}, {{150, 9}, {120, 1}},
+      {{25, 140}, {1, 120}}, {{1, 7000}, {1, 5}}, {{7000, 1}, {5, 1}},  {{9, 900}, {2, 3}},   {{64, 30}, {11, 11}},
+      {{1, 300}, {1, 200}},  {{2, 62}, {23, 62}}, {{130, 1}, {1, 120}},
+  };
+  int turn = 0;
+  for (const Shapes shapes : cases) expectConvolution(shapes, turn++, true);
+  for (int width = 1; width < 110; ++width) expectConvolution({{width, 3}, {1 + width % 7, 2}}, turn++, true);
+}
+
+TEST(Convolution, IsRightToSinglePrecisionForLargeOnes) {
+  const Shapes cases[] = {
+      {{230, 110}, {15, 14}}, {{40, 41}, {25, 24}}, {{200, 20}, {20, 60}}, {{5000, 1}, {700, 1}},
+      {{1, 2500}, {1, 2049}}, {{3, 900}, {3, 300}}, {{400, 1}, {12, 12}},  {{1, 200}, {150, 1}},
+  };
+  int turn = 0;
+  for (const Shapes shapes : cases) expectConvolution(shapes, turn++, false);
+}
+
+// Only at full speed: an emulator would take minutes.
+TEST(Convolution, TakesColumnsOfMoreThan16MillionRows) {
+  if (sizeof(void*) == 4 || variant != VariantAvx2) GTEST_SKIP();
+  constexpr int pixels = 14 << 20, taps = 3 << 20, echo = taps - 7;
+  const Picture<float> image(1, pixels, tight, [](int, int y) { return y % 251; });
+  const Picture<float> kernel(1, taps, tight, [](int, int y) { return y == echo; }), dst(1, pixels + taps - 1);
+  ASSERT_EQ(call(Convolve, image, kernel, dst), StatusOk);
+  EXPECT_TRUE(matches(
+      dst, [](int, int y) { return y >= echo && y < echo + pixels ? (y - echo) % 251 : 0; }, 0.01));
+}
+
+void expectCorrelation(Routine routine, const Numbers& image, const Numbers& tpl, int turn, float unit = 1) {
+  const Shapes shapes{{image.width, image.height}, {tpl.width, tpl.height}};
+  const Picture<float> dst(image.width, image.height, placement(turn));
+  const LimitedHeap heap;
+  ASSERT_EQ(call(routine, image.picture(placement(turn + 1), unit), tpl.picture(placement(turn + 2), unit), dst),
+            StatusOk);
+  EXPECT_TRUE(matches(
+      dst, [&](int x, int y) { return correlationOf(routine, image, tpl, x, y); }, 1e-4))
+      << shapes;
+}
+
+TEST(Correlation, FollowsItsFormulaByEveryMethod) {
+  const Shapes cases[] = {
+      {{1, 1}, {1, 1}},     {{9, 5}, {1, 1}},      {{260, 70}, {2, 3}},   {{150, 90}, {14, 17}},
+      {{33, 32}, {33, 32}}, {{3000, 1}, {700, 1}}, {{1, 2000}, {1, 601}}, {{5, 300}, {4, 5}},
+  };
+  Random random;
+  int turn = 0;
+  for (const auto [image, tpl] : cases)
+    for (const Routine routine : {Norm, NormLevel})
+      expectCorrelation(routine, {image, random, 0, 255}, {tpl, random, -50, 200}, turn++);
+}
+
+// The unit has many digits, so that sums leave residues behind.
+TEST(Correlation, IsZeroOverBlackAndFlatAreasBesideBrightOnes) {
+  Random random;
+  for (const ImageSize size : {ImageSize{3, 3}, {15, 15}})
+    for (const Routine routine : {Norm, NormLevel}) {
+      const Numbers tpl(size, random, 0, 9);
+      Numbers image({70, 60}, random, 1000, 30000);
+      for (int y = 20; y < 60; ++y)
+        for (int x = 25; x < 70; ++x) image.at(x, y) = routine == Norm ? 0 : 12345;
+      const Picture<float> dst(70, 60);
+      ASSERT_EQ(call(routine, image.picture(tight, 1234.567f), tpl.picture(), dst), StatusOk);
+      for (int y = 28; y < 52; ++y)
+        for (int x = 33; x < 62; ++x) ASSERT_EQ(dst(x, y), 0) << x << ", " << y;
+    }
+}
+
+TEST(Correlation, CopesWithExtremeImagesAndTemplates) {
+  Random random;
+  const Numbers image({40, 30}, random, 0, 255), tpl({5, 4}, random, 0, 255);
+  for (const Routine routine : {Norm, NormLevel}) {
+    expectCorrelation(routine, image, tpl, 0, 0x1p40f);
+    expectCorrelation(routine, Numbers({40, 30}), tpl, 1);
+    expectCorrelation(routine, image, Numbers({5, 4}), 2);
+    expectCorrelation(routine, image, Numbers({5, 4}, 77), 3);
+
+    const Picture<float> dst(40, 30);
+    ASSERT_EQ(call(routine, image.picture(tight, 0x1p-36f), tpl.picture(), dst), StatusOk);
+    EXPECT_TRUE(matches(dst, Numbers({40, 30}))) << "too faint to count";
+    ASSERT_EQ(call(routine, image.picture(), tpl.picture(tight, NAN), dst), StatusOk);
+    EXPECT_TRUE(matches(dst, [](int, int) { return NAN; }));
+  }
+}
+
+TEST(ConvolutionAndCorrelation, CheckPointersSizesAndStepsInThisOrder) {
+  const Picture<float> src(4, 4), dst(8, 8);
+  float *const in = src.data(), *const out = dst.data();
+  for (const Routine routine : {Convolve, Norm, NormLevel}) {
+    EXPECT_EQ(routine(nullptr, 0, {0, 4}, in, 16, {2, 2}, out, 32), StatusNullPointer);
+    EXPECT_EQ(routine(in, 0, {0, 4}, nullptr, 16, {2, 2}, out, 32), StatusNullPointer);
+    EXPECT_EQ(routine(in, 0, {0, 4}, in, 16, {2, 2}, nullptr, 32), StatusNullPointer);
+    EXPECT_EQ(routine(in, 0, {4, -1}, in, 16, {2, 2}, out, 32), StatusBadSize);
+    EXPECT_EQ(routine(in, 0, {4, 4}, in, 16, {0, 2}, out, 32), StatusBadSize);
+    EXPECT_EQ(routine(in, 0, {4, 2}, in, 16, {2, 3}, out, 32), routine == Convolve ? StatusBadStep : StatusBadSize);
+    EXPECT_EQ(routine(in, 16, {2, 4}, in, -16, {3, 2}, out, 32), routine == Convolve ? StatusBadStep : StatusBadSize);
+    EXPECT_EQ(routine(in, 16, {4, 4}, in, 16, {2, 2}, out, 0), StatusBadStep);
+  }
+  EXPECT_TRUE(isUntouched(dst));
+}
+
+TEST(ConvolutionAndCorrelation, WriteNothingWithoutMemory) {
+  Random random;
+  const auto image = random.picture<float>(60, 50), kernel = random.picture<float>(30, 30);
+  for (const Routine routine : {Convolve, Norm, NormLevel}) {
+    const Picture<float> dst(89, 79);
+    int blocks = 0;
+    for (Status status;; ++blocks) {
+      const LimitedHeap heap(blocks);
+      if ((status = call(routine, image, kernel, dst)) == StatusOk) break;
+      ASSERT_EQ(status, StatusOutOfMemory);
+      ASSERT_TRUE(isUntouched(dst));
+    }
+    EXPECT_GT(blocks, 0);
+  }
+}
+
+// Overlapping rows make such images of little memory. Their tiles have more bytes than 32 bits can count.
+TEST(ConvolutionAndCorrelation, RefuseWhatNoHeapCanHold) {
+  const Picture<float> row(80000), dst(1);
+  for (const Routine routine : {Convolve, Norm, NormLevel})
+    for (const ImageSize size : {ImageSize{10000, 10000}, {32768, 32768}, {1 << 28, 1}, {INT32_MAX, INT32_MAX}})
+      EXPECT_EQ(routine(row.data(), 4, size, row.data(), 4, size, dst.data(), 4), StatusOutOfMemory) << size.width;
+}
+
+}  // namespace
+}  // namespace tessel::VARIANT
