@@ -98,6 +98,67 @@ TESSEL_API Status tessel41qovmInit(void);  /* matrices */
 
 /* ---- Resizing ---------------------------------------------------------------------------------------------------- */
 
+/* The interpolation argument is one of these kinds, with at most one of the flags below. */
+typedef enum InterpolationKind {
+  Nearest = 1,         /* the pixel under the centre, bit for bit; on the border between two, the left or upper one */
+  Linear = 2,          /* 2 x 2 pixels */
+  CubicLagrange = 4,   /* 4 x 4 pixels: the polynomial through them */
+  CubicBSpline = 5,    /* 4 x 4 pixels: B = 1, C = 0, which blurs */
+  CubicCatmullRom = 6, /* 4 x 4 pixels: B = 0, C = 0.5 */
+  CubicBC = 7,         /* 4 x 4 pixels: B = 0.5, C = 0.3 */
+  SuperSampling = 8,   /* the mean of the area that a destination pixel covers; for factors up to 1 */
+  Lanczos = 16         /* 6 x 6 pixels: three lobes */
+} InterpolationKind;
+
+/* Where an axis shrinks, the filter widens by as much, so that every source pixel counts. Nearest and SuperSampling
+ * ignore this flag.
+ * It also moves the picture by half a source pixel to the left and up: with it, source pixel j lies at coordinate j,
+ * without it at j + 0.5. At a factor of 1, Linear thus yields the mean of each pixel and its right and lower
+ * neighbours. Adding factor / 2 to both shifts takes that back; the pixels that are written move along. */
+#define AntialiasFlag 0x20000000u
+
+/* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
+ * them that it covers in part take that share of their nearest interpolated pixel: over black, or over what they held. */
+#define EdgeScaleFlag 0x40000000u
+#define EdgeBlendFlag 0x80000000u
+
+/* The bytes of work buffer for resizing srcRoi into dstRoi, whatever the factors and shifts. nChannel is 1 for C1, and
+ * 3 or 4 for AC4. The size depends a little on the processor.
+ * StatusNullPointer; StatusBadSize for a region with a negative offset or no pixels; StatusBadChannelCount;
+ * StatusBadInterpolation; StatusBadSize, with *pSize set to 0, for 2^31 bytes or more; WarningAntialiasIgnored, with
+ * the size. */
+TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel, uint32_t interpolation, int32_t* pSize);
+
+/* Resizes a region: the source point (u, v) goes to (xShift + xFactor * u, yShift + yFactor * v). Pixel x covers the
+ * coordinates from x to x + 1.
+ *
+ * pSrc and pDst point to pixel (0, 0) of their whole images, not to the regions. Written are the pixels of dstRoi
+ * whose centres lie on the picture of srcRoi, as far as that is inside srcSize; no others, but for the edge flags.
+ * Filters read beyond srcRoi, anywhere inside srcSize, and beyond that they repeat the edge. The steps are not checked.
+ * pBuffer has the size that tessel41qoviResizeGetBufSize tells for the same regions and interpolation. Only
+ * antialiasing can need more, and then allocates it. A call takes up to 100 KB of stack.
+ *
+ * A source image under 6 pixels wide or high is resized with CubicLagrange in place of Lanczos, one under 4 with Linear
+ * in place of any cubic kind.
+ *
+ * Integers are rounded to the nearest, halves away from zero, and saturated. Away from the image's edges, 16u Linear is
+ * cut off from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing does that everywhere from
+ * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may differ
+ * in their last place. A NaN or an infinity spoils the pixels whose filter window holds it, be it with the weight 0;
+ * at the image's edges, windows keep their size and lie inside.
+ *
+ * StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
+ * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
+ * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
+ * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
+ * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
+TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, int16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, float* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+
 /* ---- Histograms, look-up tables and packed bits ------------------------------------------------------------------ */
 
 /* The functions of this section ask of a step only that it be positive: rows that are only read may overlap.

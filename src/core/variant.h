@@ -25,6 +25,10 @@ using Real = std::conditional_t<hasVectors, float, double>;
 // ---- What a caller can see of the variant ----
 
 // Resizing
+constexpr int resizeBufferSlack = variant >= VariantAvx ? 32 : 16;
+constexpr bool linearResizeCutsOff16u = variant >= VariantSse41;  // where all taps lie inside the image
+constexpr bool cubicResizeRoundsToEven = variant >= VariantSse2;  // there too
+constexpr bool antialiasingRoundsToEven = variant >= VariantSsse3;
 
 // Linear filters
 
@@ -41,5 +45,8 @@ constexpr int gaussBytesPerTap = variant >= VariantAvx ? 88 : variant == Variant
 // Histograms and look-up tables
 constexpr bool shufflesByteTables = variant >= VariantSse41;
 constexpr int mostHistogramLevelsCompared = variant >= VariantAvx2 ? 96 : hasVectors ? 56 : 7;  // more are searched
+
+// Resizing
+constexpr bool reducesColumnsFirst = hasVectors;
 
 }  // namespace tessel::VARIANT

@@ -1,0 +1,70 @@
+// From rows to vectors that hold the same sample of several rows, and back. Such lanes share their weights, and no sum
+// runs across them.
+//
+// Four samples of four rows change places at a time. In vectors of eight lanes, the upper half does the same for four
+// more rows.
+#pragma once
+#include "core/packing.h"
+
+namespace tessel::VARIANT::resize {
+
+constexpr int Quad = 4;
+
+// Four samples from `low`, and four from `high` if there are lanes for them.
+template <SeveralLanes V, class T>
+inline V loadQuads(const T* low, const T* high) {
+  constexpr int bytes = Quad * sizeof(T);
+  if constexpr (lanesOf<V> == Quad) {
+    return widened<ElementOf<V>, Quad>(low);
+  } else {
+    const __m128i a = loadLowest<bytes>(low), b = loadLowest<bytes>(high);
+    if constexpr (std::is_same_v<T, ElementOf<V>>) return V(_mm256_setr_m128i(a, b));
+    else if constexpr (sizeof(T) == 2) return converted<ElementOf<V>>(extended<T, 2 * Quad>(_mm_unpacklo_epi64(a, b)));
+    else return converted<ElementOf<V>>(extended<T, 2 * Quad>(_mm_unpacklo_epi32(a, b)));
+  }
+}
+
+template <SeveralLanes V>
+inline void storeQuads(ElementOf<V>* low, ElementOf<V>* high, V quads) {
+  if constexpr (lanesOf<V> == Quad) {
+    store(low, quads);
+  } else {
+    store(low, _mm256_castps256_ps128(__m256(quads)));
+    store(high, _mm256_extractf128_ps(__m256(quads), 1));
+  }
+}
+
+template <SeveralLanes V>
+inline void transposeQuads(V* v) {
+  for (int round = 0; round < 2; ++round) {
+    const V a = v[0], b = v[1], c = v[2], d = v[3];
+    v[0] = interleaved<0>(a, c);
+    v[1] = interleaved<1>(a, c);
+    v[2] = interleaved<0>(b, d);
+    v[3] = interleaved<1>(b, d);
+  }
+}
+
+// Lane r of samples[i] becomes sample i of rowAt(r), for four samples.
+template <class V, class RowAt>
+inline void loadAcross(RowAt rowAt, V* samples) {
+  if constexpr (SeveralLanes<V>) {
+    for (int r = 0; r < Quad; ++r) samples[r] = loadQuads<V>(rowAt(r), rowAt(r + lanesOf<V> - Quad));
+    transposeQuads(samples);
+  } else {
+    for (int i = 0; i < Quad; ++i) samples[i] = V(load(rowAt(0) + i));
+  }
+}
+
+// The other way, to rows that lie `pitch` elements apart. It spoils the samples.
+template <class V>
+inline void storeAcross(V* samples, ElementOf<V>* rows, int pitch) {
+  if constexpr (SeveralLanes<V>) {
+    transposeQuads(samples);
+    for (int r = 0; r < Quad; ++r) storeQuads(rows + r * pitch, rows + (r + lanesOf<V> - Quad) * pitch, samples[r]);
+  } else {
+    for (int i = 0; i < Quad; ++i) rows[i] = samples[i];
+  }
+}
+
+}  // namespace tessel::VARIANT::resize

@@ -1,0 +1,73 @@
+// Averages over narrow blocks of whole pixels inside the image. They are all alike and need no weights, and integers
+// are summed up as integers.
+#pragma once
+#include "resize/supersampling/sums.h"
+
+namespace tessel::VARIANT::resize {
+
+constexpr int WidestBlock = 4;
+
+template <class T>
+using BlockSum = std::conditional_t<sizeof(T) == 1, uint16_t, std::conditional_t<sizeof(T) == 2, int32_t, Real>>;
+
+template <class T, class Sum>
+[[gnu::noinline]] void sumRows(Rows<const T> rows, int height, int count, Sum* __restrict sums) {
+  const T *const first = rows[0], *const second = rows[1];
+  if (height == 1) {
+    for (int i = 0; i < count; ++i) sums[i] = load(first + i);
+  } else {
+    for (int i = 0; i < count; ++i) sums[i] = Sum(Sum(load(first + i)) + load(second + i));
+    addRows(rows, 2, height, count, sums);
+  }
+}
+
+template <int width, int samples, class Sum>
+[[gnu::noinline]] void sumColumns(const Sum* columns, int count, Sum* __restrict pixels) {
+  for (int x = 0; x < count; ++x)
+    for (int s = 0; s < samples; ++s) {
+      Sum sum = columns[x * width * samples + s];
+      for (int c = 1; c < width; ++c) sum += columns[(x * width + c) * samples + s];
+      pixels[x * samples + s] = sum;
+    }
+}
+
+// What storeMeans() writes for a scale of 2^-shift.
+template <bool keepsFourth, int shift, class T, class Sum>
+[[gnu::noinline]] void storeShifted(const Sum* sums, int count, double, T* to) {
+  storeEach<keepsFourth>(sums, count, to, [](Sum sum) {
+    const Sum half = (1 << (shift - 1)) - (std::is_signed_v<T> && sum < 0);
+    return T(Sum(sum + half) >> shift);
+  });
+}
+
+// Halving and quartering both sides are the commonest reductions, and need no floating point.
+template <bool keepsFourth, class T, class Sum>
+auto meansFor(double scale) {
+  if constexpr (std::is_integral_v<T>) {
+    if (scale == 0x1p-2) return storeShifted<keepsFourth, 2, T, Sum>;
+    if (scale == 0x1p-4) return storeShifted<keepsFourth, 4, T, Sum>;
+  }
+  return storeMeans<keepsFourth, T, Sum>;
+}
+
+// The source begins with the first block.
+template <class Pixel, class T>
+void averageBlocks(Rows<const T> source, Image<T> target, ImageSize block, double scale) {
+  using Sum = BlockSum<T>;
+  constexpr int samples = Pixel::samples;
+  static constexpr decltype(&sumColumns<1, samples, Sum>) sumsByWidth[WidestBlock] = {
+      sumColumns<1, samples>, sumColumns<2, samples>, sumColumns<3, samples>, sumColumns<4, samples>};
+  const auto means = meansFor<Pixel::keepsFourth, T, Sum>(scale);
+
+  alignas(BlockAlignment) Sum columns[Chunk * WidestBlock], pixels[Chunk];
+  for (int y = 0; y < target.height; ++y)
+    for (int x = 0, count; x < target.width; x += count) {
+      count = lesser(Chunk / samples, target.width - x);
+      sumRows(source.from(x * block.width * samples, y * block.height), block.height, count * block.width * samples,
+              columns);
+      sumsByWidth[block.width - 1](columns, count, pixels);
+      means(pixels, count * samples, scale, target[y] + x * samples);
+    }
+}
+
+}  // namespace tessel::VARIANT::resize
