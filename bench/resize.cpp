@@ -59,11 +59,15 @@ Rival zimgRival(const Noise<T>& src, const Noise<T>& dst, uint32_t kind) {
   const auto scratch = std::make_shared<Noise<uint8_t>>(ImageSize{int32_t(bytes), 1});
   const zimg_image_buffer_const in{ZIMG_API_VERSION, {{src.data(), src.step(), ZIMG_BUFFER_MAX}}};
   const zimg_image_buffer out{ZIMG_API_VERSION, {{dst.data(), dst.step(), ZIMG_BUFFER_MAX}}};
-  return {"zimg", [=] { zimg_filter_graph_process(graph.get(), &in, &out, scratch->data(), nullptr, nullptr, nullptr, nullptr); }};
+  return {"zimg", [=] {
+            zimg_filter_graph_process(graph.get(), &in, &out, scratch->data(), nullptr, nullptr, nullptr, nullptr);
+          }};
 }
 
 Rival yuvRival(const Noise<uint8_t>& src, const Noise<uint8_t>& dst, uint32_t kind) {
-  const auto filter = kind == Nearest ? libyuv::kFilterNone : kind == Linear ? libyuv::kFilterBilinear : libyuv::kFilterBox;
+  const auto filter = kind == Nearest  ? libyuv::kFilterNone
+                      : kind == Linear ? libyuv::kFilterBilinear
+                                       : libyuv::kFilterBox;
   return {"libyuv", [&src, &dst, filter] {
             libyuv::ScalePlane(src.data(), src.step(), src.size().width, src.size().height, dst.data(), dst.step(),
                                dst.size().width, dst.size().height, filter);

@@ -118,7 +118,7 @@ typedef enum InterpolationKind {
 #define AntialiasFlag 0x20000000u
 
 /* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
- * them that it covers in part take that share of their nearest interpolated pixel: over black, or over what they held. */
+ * them that it covers in part take that share of their nearest interpolated pixel: over black, or over their content. */
 #define EdgeScaleFlag 0x40000000u
 #define EdgeBlendFlag 0x80000000u
 
@@ -127,7 +127,8 @@ typedef enum InterpolationKind {
  * StatusNullPointer; StatusBadSize for a region with a negative offset or no pixels; StatusBadChannelCount;
  * StatusBadInterpolation; StatusBadSize, with *pSize set to 0, for 2^31 bytes or more; WarningAntialiasIgnored, with
  * the size. */
-TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel, uint32_t interpolation, int32_t* pSize);
+TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel,
+                                               uint32_t interpolation, int32_t* pSize);
 
 /* Resizes a region: the source point (u, v) goes to (xShift + xFactor * u, yShift + yFactor * v). Pixel x covers the
  * coordinates from x to x + 1.
@@ -143,21 +144,39 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  *
  * Integers are rounded to the nearest, halves away from zero, and saturated. Away from the image's edges, 16u Linear is
  * cut off from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing does that everywhere from
- * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may differ
- * in their last place. A NaN or an infinity spoils the pixels whose filter window holds it, be it with the weight 0;
- * at the image's edges, windows keep their size and lie inside.
+ * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may
+ * differ in their last place. A NaN or an infinity spoils the pixels whose filter window holds it, be it with the
+ * weight 0; at the image's edges, windows keep their size and lie inside.
  *
  * StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
  * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
-TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, int16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, float* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                    ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
+                                                    double xFactor, double yFactor, double xShift, double yShift,
+                                                    uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                     ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
+                                                     double xFactor, double yFactor, double xShift, double yShift,
+                                                     uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                     ImageRect srcRoi, uint16_t* pDst, int32_t dstStep,
+                                                     ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                                                     double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                      ImageRect srcRoi, uint16_t* pDst, int32_t dstStep,
+                                                      ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                                                      double yShift, uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                     ImageRect srcRoi, int16_t* pDst, int32_t dstStep, ImageRect dstRoi,
+                                                     double xFactor, double yFactor, double xShift, double yShift,
+                                                     uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                     ImageRect srcRoi, float* pDst, int32_t dstStep, ImageRect dstRoi,
+                                                     double xFactor, double yFactor, double xShift, double yShift,
+                                                     uint32_t interpolation, uint8_t* pBuffer);
 
 /* ---- Histograms, look-up tables and packed bits ------------------------------------------------------------------ */
 

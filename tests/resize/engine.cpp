@@ -80,9 +80,9 @@ Scene randomScene(Random& random, InterpolationKind kind) {
 std::vector<Scene> scenesFor(Random& random, InterpolationKind kind) {
   return {
       randomScene(random, kind),
-      wholeScene({1100, 6}, 0.5, 1 / 3.0),               // several strips; whole blocks
-      wholeScene({32, 8}, 0.25, 0.25, 1, 2),             // blocks of a power of two
-      wholeScene({7, 50}, 0.75, 0.8, 0.5, 0.5),          // several batches of rows; centres on the image's edge
+      wholeScene({1100, 6}, 0.5, 1 / 3.0),                // several strips; whole blocks
+      wholeScene({32, 8}, 0.25, 0.25, 1, 2),              // blocks of a power of two
+      wholeScene({7, 50}, 0.75, 0.8, 0.5, 0.5),           // several batches of rows; centres on the image's edge
       wholeScene({700, 45}, 1 / 97.0, 1 / 20.0, 0.3, 0),  // most lines are left out, or windows are very long
   };
 }
@@ -157,7 +157,8 @@ testing::AssertionResult followsFormulas(const Samples& src, const Samples& dst,
   for (int x = scene.written.x; x < scene.written.x + scene.written.width; ++x) {
     const reference::Taps column = across.tapsOf(x, method.kind, method.antialiased);
     for (int y = scene.written.y; const reference::Taps& row : rows) {
-      double expected = inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, src) : weightedSum(column, row, src);
+      double expected =
+          inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, src) : weightedSum(column, row, src);
       if (cutsOff && !inFixedPoint && !column.atEdge && !row.atEdge) expected -= 0.5;
       if (type.isInteger()) expected = std::clamp(expected, type.low, type.high);
       if (!isNear(dst(x, y), expected, inFixedPoint ? 0 : toleranceOf(type, method)))

@@ -17,19 +17,17 @@ struct Request {
   ImageRect srcRoi = {}, dstRoi = {};  // the whole images, unless given
 };
 
-// Calls a routine from a hostile host, with a guarded buffer of just the size that was told.
+// Calls a routine with a guarded buffer of just the size that was told.
 template <class T, class Routine>
 Status call(Routine* routine, int samples, const Picture<T>& src, const Picture<T>& dst, Request r) {
   const ImageSize size{src.width() / samples, src.height()};
   if (!r.srcRoi.height) r.srcRoi = {0, 0, size.width, size.height};
   if (!r.dstRoi.height) r.dstRoi = {0, 0, dst.width() / samples, dst.height()};
   int32_t bytes = 0;
-  inHostileHost([&] { return ResizeGetBufSize(r.srcRoi, r.dstRoi, std::min(samples, 3), r.interpolation, &bytes); });
+  ResizeGetBufSize(r.srcRoi, r.dstRoi, std::min(samples, 3), r.interpolation, &bytes);
   const Picture<uint8_t> buffer(std::max(bytes, 1));
-  return inHostileHost([&] {
-    return routine(src.data(), size, src.step(), r.srcRoi, dst.data(), dst.step(), r.dstRoi, r.xFactor, r.yFactor,
-                   r.xShift, r.yShift, r.interpolation, buffer.data());
-  });
+  return routine(src.data(), size, src.step(), r.srcRoi, dst.data(), dst.step(), r.dstRoi, r.xFactor, r.yFactor,
+                 r.xShift, r.yShift, r.interpolation, buffer.data());
 }
 
 template <class T>
@@ -83,10 +81,10 @@ TEST(Resize, RefusesInOrderAndWritesNothing) {
   Picture<uint8_t> dst(8, 8), buffer(1);
   for (const auto& c : cases) EXPECT_EQ(resize(src, dst, c.request), c.status) << &c - cases;
   for (int null = 0; null < 4; ++null)
-    EXPECT_EQ(ResizeSqrPixel_8u_C1R(null == 0 ? nullptr : src.data(), {8, 0}, 8, Everything,
-                                    null == 1 ? nullptr : dst.data(), 8, Everything, 1, 1, 0, 0, Linear,
-                                    null == 2 ? nullptr : buffer.data()),
-              null < 3 ? StatusNullPointer : StatusBadSize);
+    EXPECT_EQ(
+        ResizeSqrPixel_8u_C1R(null == 0 ? nullptr : src.data(), {8, 0}, 8, Everything, null == 1 ? nullptr : dst.data(),
+                              8, Everything, 1, 1, 0, 0, Linear, null == 2 ? nullptr : buffer.data()),
+        null < 3 ? StatusNullPointer : StatusBadSize);
   EXPECT_TRUE(isUntouched(dst));
 }
 
@@ -136,7 +134,7 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
       {{Linear, 2, 1, 0, 0, {}, {5, 0, 9, 1}}, 5, 14},
       {{CubicBC, 1, 1, 3, 0, {2, 0, 4, 1}}, 5, 9},
       {{Nearest, 1, 1, 0, -1, {1, 1, INT32_MAX, INT32_MAX}, Everything}, 1, 10},
-      {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},     // the last centre lies beyond the source
+      {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},  // the last centre lies beyond the source
       {{Lanczos, 1e300, 1}, 0, 20},
       {{Linear | EdgeScaleFlag, 1.1}, 0, 11},  // a hair more than 11 columns
       {{SuperSampling, 1e-9, 1e-9, 0.5, 0.5}, 0, 1},
@@ -146,7 +144,8 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
   for (const auto& c : cases) {
     const Picture<uint8_t> dst(20, 1);
     ASSERT_EQ(resize(src, dst, c.request), StatusOk) << &c - cases;
-    EXPECT_TRUE(matches(dst, [&](int x, int) { return c.begin <= x && x < c.end ? 7 : dst.untouched(); })) << &c - cases;
+    EXPECT_TRUE(matches(dst, [&](int x, int) { return c.begin <= x && x < c.end ? 7 : dst.untouched(); }))
+        << &c - cases;
   }
 }
 
@@ -231,12 +230,27 @@ TEST(Resize, AveragesWholeBlocksExactly) {
     const Picture<int16_t> dst(120 / block.width, 24 / block.height);
     const double xFactor = asStored(1.0 / block.width), yFactor = asStored(1.0 / block.height);
     resize(src, dst, {SuperSampling, xFactor, yFactor});
-    EXPECT_TRUE(matches(dst, [&](int x, int y) {
-      int sum = 0;
-      for (int i = 0; i < block.width * block.height; ++i)
-        sum += src(x * block.width + i % block.width, y * block.height + i / block.width);
-      return std::round(asStored(sum * asStored(xFactor * yFactor)));
-    })) << block.width << " x " << block.height;
+    EXPECT_TRUE(matches(dst,
+                        [&](int x, int y) {
+                          int sum = 0;
+                          for (int i = 0; i < block.width * block.height; ++i)
+                            sum += src(x * block.width + i % block.width, y * block.height + i / block.width);
+                          return std::round(asStored(sum * asStored(xFactor * yFactor)));
+                        }))
+        << block.width << " x " << block.height;
+  }
+}
+
+// Floats hold these factors: the emulator rounds to the host's precision even what the x87 unit only copies.
+TEST(Resize, IgnoresTheHostsArithmetic) {
+  Random random;
+  const auto src = random.picture<int16_t>(24, 24);
+  for (const uint32_t interpolation : {Linear | EdgeBlendFlag, Lanczos | AntialiasFlag, SuperSampling | 0u}) {
+    const Request request{interpolation, 0.75, 0.625, 0.25, 0.125};
+    const Picture<int16_t> usual(20, 16), hostile(20, 16);
+    resize(src, usual, request);
+    EXPECT_EQ(inHostileHost([&] { return resize(src, hostile, request); }), StatusOk);
+    EXPECT_TRUE(matches(hostile, usual)) << interpolation;
   }
 }
 
@@ -270,7 +284,9 @@ TEST(Resize, KeepsANaNWithinTheFiltersReach) {
       const Picture<float> dst(int(16 * factor), int(16 * factor));
       resize(src, dst, {kind | AntialiasFlag, factor, factor});
       const double reach = (kind == Linear ? 1 : kind == Lanczos ? 3 : 2) * std::max(factor, 1.0);
-      EXPECT_TRUE(matches(dst, [&](int x, int y) { return x < reach && y < reach ? NaN : 1; }, 1e-5)) << kind;
+      EXPECT_TRUE(matches(
+          dst, [&](int x, int y) { return x < reach && y < reach ? NaN : 1; }, 1e-5))
+          << kind;
     }
 }
 

@@ -101,7 +101,13 @@ double fixedPointSum(const Taps& across, const Taps& down, int keptBits, SampleA
     return int((sum + (1 << (shift - 1))) >> shift);
   };
   const int kept = down.atEdge ? 0 : keptBits;
-  return mix(down, [&](int y) { return mix(across, [&](int x) { return sampleAt(x, y); }, 14 - kept); }, 14 + kept);
+  return mix(
+      down,
+      [&](int y) {
+        return mix(
+            across, [&](int x) { return sampleAt(x, y); }, 14 - kept);
+      },
+      14 + kept);
 }
 
 }  // namespace tessel::VARIANT::reference

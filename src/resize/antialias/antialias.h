@@ -35,7 +35,7 @@ Status resampleAntialiased(const Job& job, const Passes<T, Number>& passes) {
     return StatusBadSize;
 
   const ImageSize taps{lesser(width.value(), job.across.size), lesser(height.value(), job.down.size)};
-  if constexpr (reducesColumnsFirst && Lanes<Number> > 1) {
+  if constexpr (reducesColumnsFirst && Lanes < Number >> 1) {
     if (job.down.inverse > 1) return resample<ColumnsFirst>(job, passes, taps);
   }
   return resample<RowsFirst>(job, passes, taps);

@@ -65,7 +65,7 @@ struct ColumnsFirst {
 
   static void run(const Resampling<T, Number>& work, const Mapping&) {
     const int pixel = work.passes.pixel;
-    const int pitch = (work.scratchSize / (2 * Batch<Number>) - 16) / 64 * 64 + 16;
+    const int pitch = (work.scratchSize / (2 * Batch<Number>)-16) / 64 * 64 + 16;
     for (int from = 0; from < work.columns.count;) {
       const Strip<float> strip(work.columns, from, WidestStrip / pixel, (pitch - Quad) / pixel, pixel * Batch<Number>);
       for (int top = 0; top < work.rows.count; top += Batch<Number>) makeBatch(work, strip, top, pitch);

@@ -24,7 +24,8 @@ struct Axis {
 
 template <class Weight>
 SafeSize axisBytes(int count, int weightsEach) {
-  return WorkArea::bytesFor<int>(count) + WorkArea::bytesFor<Weight>(SafeSize(count).roundedUp(ColumnGroup) * weightsEach);
+  return WorkArea::bytesFor<int>(count) +
+         WorkArea::bytesFor<Weight>(SafeSize(count).roundedUp(ColumnGroup) * weightsEach);
 }
 
 // Its lines are still to be weighed.

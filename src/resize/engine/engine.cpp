@@ -24,12 +24,8 @@ constexpr Kernel superSampleKernel<double, Pixel> = writeNothing;
 
 template <class T, class Pixel>
 constexpr Kernel kernels[] = {
-    copyNearest<BitsOf<T>, Pixel>,
-    interpolate<linearPasses<T, Pixel>>,
-    interpolate<cubicPasses<T, Pixel>>,
-    interpolate<lanczosPasses<T, Pixel>>,
-    superSampleKernel<T, Pixel>,
-    antialias<T, Pixel>,
+    copyNearest<BitsOf<T>, Pixel>,        interpolate<linearPasses<T, Pixel>>, interpolate<cubicPasses<T, Pixel>>,
+    interpolate<lanczosPasses<T, Pixel>>, superSampleKernel<T, Pixel>,         antialias<T, Pixel>,
 };
 
 // Integers are mixed in fixed point, and all halves of a cubic go away from zero.

@@ -40,7 +40,9 @@ constexpr int WidestStrip = 512, Pitch = WidestStrip + 16;
 constexpr int AnyTaps = 0;
 
 // Of two taps only the second one's weight is kept.
-constexpr int weightsFor(int fixedTaps, int taps) { return fixedTaps == 2 ? 1 : fixedTaps == AnyTaps ? taps : fixedTaps; }
+constexpr int weightsFor(int fixedTaps, int taps) {
+  return fixedTaps == 2 ? 1 : fixedTaps == AnyTaps ? taps : fixedTaps;
+}
 
 // sums[i] becomes the weighted sum of the i-th vectors of all taps, which lie `step` numbers apart.
 template <int Taps, int n, class Number, class Weight>
@@ -173,7 +175,8 @@ constexpr Passes<T, RealFor<T>> realPasses(typename Passes<T, RealFor<T>>::Weigh
   using Number = RealFor<T>;
   using Weight = WeightFor<T, Number>;
   constexpr auto blendEdge = blendRows<Pixel::keepsFourth, Taps, edge, T, Number, Weight>;
-  constexpr auto blend = blendRows<Pixel::keepsFourth, Taps, std::is_integral_v<T> ? inner : edge, T, Number, Weight>;
+  constexpr auto blend = blendRows < Pixel::keepsFourth, Taps, std::is_integral_v<T> ? inner : edge, T, Number,
+                 Weight > ;
   return {Pixel::samples, Taps, weigh, filterRows<Pixel, Taps, Number, Weight>, blend, blendEdge, blendEdge};
 }
 

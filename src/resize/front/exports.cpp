@@ -50,32 +50,44 @@ Status ResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel, ui
   return size ? wanted.success() : StatusBadSize;
 }
 
-Status ResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst,
+                             int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                             double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<C1, uint8_t>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }
 
-Status ResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* pDst,
+                              int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                              double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<AC4, uint8_t>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }
 
-Status ResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi,
+                              uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor,
+                              double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<C1, uint16_t>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }
 
-Status ResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi,
+                               uint16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor,
+                               double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<AC4, uint16_t>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }
 
-Status ResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, int16_t* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, int16_t* pDst,
+                              int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                              double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<C1, int16_t>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }
 
-Status ResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, float* pDst, int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift, double yShift, uint32_t interpolation, uint8_t* pBuffer) {
+Status ResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, float* pDst,
+                              int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
+                              double yShift, uint32_t interpolation, uint8_t* pBuffer) {
   const Request request{srcSize, srcRoi, dstRoi, xFactor, yFactor, xShift, yShift, {interpolation}};
   return ResizeSqrPixelFront<C1, float>({pSrc, srcStep}, {pDst, dstStep}, request, pBuffer);
 }

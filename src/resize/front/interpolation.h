@@ -17,9 +17,7 @@ struct Interpolation {
   bool has(uint32_t flags) const { return word & flags; }
 
   // What a call returns that went well.
-  Status success() const {
-    return has(AntialiasFlag) && !hasWeights(kind()) ? WarningAntialiasIgnored : StatusOk;
-  }
+  Status success() const { return has(AntialiasFlag) && !hasWeights(kind()) ? WarningAntialiasIgnored : StatusOk; }
 };
 
 }  // namespace tessel::VARIANT::resize

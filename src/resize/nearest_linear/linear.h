@@ -28,7 +28,8 @@ template <bool keepsFourth, bool isEdgeRow, class T>
   storeRow<keepsFourth, V>(to, begin, end, [=](int x, V* values) {
     for (int i = 0; i < 4; ++i) {
       const int32_t* const upper = rows + x + i * lanesOf<V>;
-      values[i] = isEdgeRow ? sampleOf<T>(load<V>(upper)) : sampleBetween<T>(load<V>(upper), load<V>(upper + Pitch), weight);
+      values[i] =
+          isEdgeRow ? sampleOf<T>(load<V>(upper)) : sampleBetween<T>(load<V>(upper), load<V>(upper + Pitch), weight);
     }
   });
 }
@@ -47,7 +48,7 @@ constexpr Passes<T, int32_t> fixedLinearPasses{
 
 template <class T>
 constexpr Rounding LinearRounding =
-    std::is_same_v<T, uint16_t> && linearResizeCutsOff16u ? Rounding::TowardZero : Rounding::HalfAway;
+    std::is_same_v<T, uint16_t>&& linearResizeCutsOff16u ? Rounding::TowardZero : Rounding::HalfAway;
 
 template <class T, class Pixel>
 constexpr auto linearPasses = realPasses<T, Pixel, 2, LinearRounding<T>>(weighLinear);

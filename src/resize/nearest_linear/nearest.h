@@ -15,7 +15,8 @@ inline int nearestLine(const Mapping& mapping, int i) {
 template <class Pixel, class Bits>
 inline void pickPixels(const Bits* from, const int* offsets, int count, Bits* to) {
 #pragma GCC unroll 8
-  for (int x = 0; x < count; ++x) std::memcpy(to + x * Pixel::samples, from + offsets[x], Pixel::channels * sizeof(Bits));
+  for (int x = 0; x < count; ++x)
+    std::memcpy(to + x * Pixel::samples, from + offsets[x], Pixel::channels * sizeof(Bits));
 }
 
 template <class Bits, class Pixel>

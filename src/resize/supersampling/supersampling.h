@@ -9,7 +9,8 @@ namespace tessel::VARIANT::resize {
 // Whether sums of so many samples are exact, if these are integers, and keep enough digits if not.
 template <class Sum, class T>
 constexpr bool holdsSumOf(double count) {
-  constexpr double largestSample = std::is_integral_v<T> ? -double(std::numeric_limits<T>::min()) + std::numeric_limits<T>::max() : 1;
+  constexpr double largestSample =
+      std::is_integral_v<T> ? -double(std::numeric_limits<T>::min()) + std::numeric_limits<T>::max() : 1;
   return count * largestSample < double(uint64_t(1) << std::numeric_limits<Sum>::digits);
 }
 
