@@ -247,6 +247,23 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* ---- Median filter ----------------------------------------------------------------------------------------------- */
 
+/* Replaces every pixel by the median of a window of maskSize around it: destination pixel (x, y) is the value in the
+ * middle of the sorted source pixels (x - anchor.x + i, y - anchor.y + j), for all cells (i, j) of the mask. The result
+ * is the same on every processor.
+ *
+ * There is no border handling. The windows cover dstRoiSize.width + maskSize.width - 1 columns and dstRoiSize.height +
+ * maskSize.height - 1 rows from source pixel (-anchor.x, -anchor.y) on: all of these must exist, and no others are
+ * read. Steps need not be even.
+ *
+ * StatusNullPointer  pSrc or pDst is null
+ * StatusBadSize      a side of dstRoiSize is not positive
+ * StatusBadStep      a step is not positive
+ * StatusBadMaskSize  a side of the mask is not positive, or even
+ * StatusBadAnchor    the anchor lies outside the mask
+ * StatusOutOfMemory  there is no work memory, or the mask has 2^28 cells or more; never for masks up to 5x5 */
+TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst, int32_t dstStep,
+                                                   ImageSize dstRoiSize, ImageSize maskSize, AnchorPoint anchor);
+
 /* ---- Maximum filter ---------------------------------------------------------------------------------------------- */
 
 /* Each pixel becomes the largest of those under a rectangle of maskSize whose anchor lies on it. Where the rectangle

@@ -49,4 +49,8 @@ constexpr int mostHistogramLevelsCompared = variant >= VariantAvx2 ? 96 : hasVec
 // Resizing
 constexpr bool reducesColumnsFirst = hasVectors;
 
+// The median filter merges sorted rows for masks below these limits, and counts values from there on.
+constexpr int medianMergeWidthLimit = variant >= VariantAvx2 ? 64 : hasVectors ? 32 : 8;
+constexpr int medianMergeAreaLimit = variant >= VariantAvx2 ? 1536 : hasVectors ? 1024 : 100;
+
 }  // namespace tessel::VARIANT

@@ -1,0 +1,103 @@
+// The small masks, whose medians are selected in registers. The lanes of a vector hold neighbouring windows. Channels
+// need no care, because the cells of a mask's row lie a whole pixel apart.
+//
+// A mask has a width, a height, and a notch: the side of the squares that its corners lack. It filters a strip: one
+// vector in each of so many rows, `band` at most. A taller band shares more work between its rows, but is harder on the
+// cache. The source begins with the corner of the first window, and put(y, medians) takes the results.
+#pragma once
+#include "core/image.h"
+#include "filter/median/network.h"
+
+namespace tessel::VARIANT::medians {
+
+template <int length>
+struct Row {
+  static constexpr int width = length, height = 1, notch = 0, band = 1;
+
+  template <class T, class Put>
+  static void filter(Rows<const T> src, int pixelBytes, int, Put put) {
+    const auto [at] = loadFew<Vector<T>, length>(src.first, pixelBytes);
+    if constexpr (length == 3) put(0, middle(at[0], at[1], at[2]));
+    else put(0, middle(at[0], at[1], at[2], at[3], at[4]));
+  }
+};
+
+// A row and a column that cross in their middles.
+template <int length>
+struct Cross {
+  static constexpr int width = length, height = length, notch = length / 2, band = 1;
+
+  template <class T, class Put>
+  static void filter(Rows<const T> src, int pixelBytes, int, Put put) {
+    const auto [row] = loadFew<Vector<T>, length>(src[length / 2], pixelBytes);
+    const auto [column] = loadFew<Vector<T>, length>(advanced(src.first, length / 2 * pixelBytes), src.step);
+    if constexpr (length == 3) {
+      put(0, middle(column[0], column[2], row[0], row[1], row[2]));
+    } else {
+      const auto three = [](Vector<T> a, Vector<T> b, Vector<T> c) { return sorted(Few<Vector<T>, 3>{a, b, c}); };
+      put(0, middle(three(column[0], column[1], row[0]), three(row[1], row[2], row[3]),
+                    three(row[4], column[3], column[4])));
+    }
+  }
+};
+
+// Down a strip, every row of the mask is sorted once. Two windows, one below the other, share all rows but one. Those
+// are merged once for both, and only the width + 1 values in their middle can be the median of either.
+// row0, row1 and so on count from the top of the upper window.
+template <int Width, int Height>
+struct Rectangle;
+
+template <int Width>
+struct Rectangle<Width, 3> {
+  static constexpr int width = Width, height = 3, notch = 0, band = width == 1 ? 4 : 6;
+
+  template <class T, class Put>
+  static void filter(Rows<const T> src, int pixelBytes, int rows, Put put) {
+    const auto sortedRow = [=](int y) { return sorted(loadFew<Vector<T>, width>(src[y], pixelBytes)); };
+    auto row0 = sortedRow(0);
+    auto row1 = sortedRow(1);
+    for (int y = 0; y < rows; y += 2) {
+      const auto row2 = sortedRow(y + 2);
+      const auto shared = merged<(width - 1) / 2>(row1, row2);
+      put(y, middle(shared, row0));
+      if (y + 1 == rows) break;
+      row0 = row2;
+      row1 = sortedRow(y + 3);
+      put(y + 1, middle(shared, row1));
+    }
+  }
+};
+
+// The four shared rows are two pairs, of which the lower one is the upper one of the next two windows.
+template <int Width>
+struct Rectangle<Width, 5> {
+  static constexpr int width = Width, height = 5, notch = 0, band = width == 1 ? 4 : 24;
+
+  template <class T, class Put>
+  static void filter(Rows<const T> src, int pixelBytes, int rows, Put put) {
+    const auto sortedRow = [=](int y) { return sorted(loadFew<Vector<T>, width>(src[y], pixelBytes)); };
+    auto row0 = sortedRow(0);
+    auto row2 = sortedRow(2);
+    auto upperPair = merged(sortedRow(1), row2);
+    auto row3 = sortedRow(3);
+    for (int y = 0; y < rows; y += 2) {
+      const auto row4 = sortedRow(y + 4);
+      const auto lowerPair = merged(row3, row4);
+      const auto shared = merged<(3 * width - 1) / 2>(upperPair, lowerPair);
+      put(y, middle(shared, row0));
+      if (y + 1 == rows) break;
+      row0 = row2;
+      row2 = row4;
+      upperPair = lowerPair;
+      row3 = sortedRow(y + 5);
+      put(y + 1, middle(shared, row3));
+    }
+  }
+};
+
+template <int length>
+using Column = Rectangle<1, length>;
+template <int side>
+using Square = Rectangle<side, side>;
+
+}  // namespace tessel::VARIANT::medians
