@@ -245,6 +245,45 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* ---- Linear filters ---------------------------------------------------------------------------------------------- */
 
+/* Convolves a region with a kernel of kw x kh taps, which lie row after row. The kernel is applied flipped:
+ *
+ *   sum(x, y) = the sum over r < kh and c < kw of pKernel[r * kw + c] * src(x + anchor.x - c, y + anchor.y - r)
+ *
+ * pSrc is the source pixel that lines up with the first of the destination. There is no border: the source is read from
+ * kw - 1 - anchor.x columns before the region to anchor.x after it, and from kh - 1 - anchor.y rows above it to
+ * anchor.y below, and all that must exist. The anchor may lie outside the kernel. A step that is no multiple of the
+ * element's size is rounded down to one. Nothing is allocated.
+ *
+ * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
+ * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row is much faster.
+ *
+ * Errors: StatusNullPointer; StatusBadSize for the region or the kernel; StatusZeroDivisor; StatusBadStep unless
+ * srcStep holds dstRoiSize.width + kw - 1 pixels and dstStep dstRoiSize.width; StatusBadSize for a kernel of 2 GiB or
+ * more. */
+
+/* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
+ * on those without SSE2. Taps that fill their 24 bits, as those of a normalised Gaussian do, count as a column times a
+ * row if each lies within 2^-20 of itself from that product and the sum's bound of error does not grow by it. */
+TESSEL_API Status tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                             ImageSize dstRoiSize, const float* pKernel, ImageSize kernelSize,
+                                             AnchorPoint anchor);
+
+/* Stores the exact sum over the divisor, rounded to the nearest integer, halves to the even one, and saturated.
+ * Processors with SSE2 multiply by the divisor's reciprocal in single precision, which may be off by one at or next to
+ * a half, if all this holds: the divisor is not 1 or a positive power of two; the kernel is at least 3 wide and the
+ * region 16; every tap lies from -32767 to 32766, and their magnitudes add up to at most 65534. Sums have
+ * 64 bits, which only 131072 taps or more can overflow. */
+TESSEL_API Status tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst, int32_t dstStep,
+                                             ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
+                                             AnchorPoint anchor, int32_t divisor);
+
+/* Stores the sum over the divisor, as a float, rounded to the nearest integer, halves to the even one, and saturated.
+ * The sum is exact if the taps' magnitudes add up to at most 32767. Larger taps are summed as the 32f filter does it.
+ * Unlike the others it reports a null kernel, an empty kernel and a zero divisor before any other error. */
+TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst, int32_t dstStep,
+                                             ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
+                                             AnchorPoint anchor, int32_t divisor);
+
 /* ---- Median filter ----------------------------------------------------------------------------------------------- */
 
 /* Replaces every pixel by the median of a window of maskSize around it: destination pixel (x, y) is the value in the

@@ -1,0 +1,108 @@
+// How factors are found: they are the column and the row of the largest tap, scaled so that they are exact if any are,
+// and then checked against every tap.
+#include "filter/linear/factors.h"
+
+#include <bit>
+#include <limits>
+
+#include "core/vector.h"
+
+namespace tessel::VARIANT::linear {
+namespace {
+
+constexpr bool gainsByFactors(ImageSize size) {
+  constexpr int SecondPass = 2;  // costs as much as so many taps
+  const auto [width, height] = size;
+  return width <= LongestFactor && height <= LongestFactor && width * height > width + height + SecondPass;
+}
+
+double magnitudeOf(double tap) { return std::fabs(tap); }
+
+// A whole number whose product with a power of two is the tap's magnitude.
+uint32_t significandOf(int32_t tap) { return tap < 0 ? -uint32_t(tap) : tap; }
+uint32_t significandOf(float tap) {
+  constexpr uint32_t LeadingOne = 1 << 23, Exponent = 0xff * LeadingOne;
+  const auto bits = std::bit_cast<uint32_t>(tap);
+  return bits % LeadingOne + (bits & Exponent ? LeadingOne : 0);
+}
+
+uint32_t greatestCommonDivisor(uint32_t a, uint32_t b) { return b ? greatestCommonDivisor(b, a % b) : a; }
+
+// The lowest one above a positive number.
+double powerOfTwoAbove(double x) {
+  constexpr uint64_t Exponent = uint64_t(0x7ff) << 52;
+  return 2 * std::bit_cast<double>(std::bit_cast<uint64_t>(x) & Exponent);
+}
+
+// By what share of itself a tap may differ from the product of its factors.
+//
+// A Gaussian that was normalised in single precision is a product only to within a few roundings. Counted in roundings
+// of the sum of all |tap * pixel|, one pass errs by at most width * height, and two passes by at most width + height
+// plus what a tap is off. While that is no more than the difference, two passes keep the bound of one, on any image.
+double toleranceOf(const Kernel<float>& kernel) {
+  if (!std::is_same_v<Real, float>) return 0;  // sums in double precision round too little to make room
+
+  // Taps that all have digits to spare were not rounded, and one pass might not round at all.
+  constexpr uint32_t LastDigits = 0xf;
+  uint32_t digits = 0;
+  for (const float tap : kernel) digits |= significandOf(tap);
+  if (!(digits & LastDigits)) return 0;
+
+  constexpr double Rounding = 0x1p-24;
+  constexpr int MostRoundings = 16;  // large kernels err far less than their bound allows, and shall go on doing so
+  return Rounding * std::min(kernel.count() - kernel.size.width - kernel.size.height, MostRoundings);
+}
+double toleranceOf(const Kernel<int32_t>&) { return 0; }
+
+}  // namespace
+
+template <class Tap>
+Factors<Tap>::Factors(const Kernel<Tap>& kernel) : size_(kernel.size) {
+  found_ = gainsByFactors(size_) && find(kernel);
+}
+
+template <class Tap>
+bool Factors<Tap>::find(const Kernel<Tap>& kernel) {
+  const Rows<const Tap> taps{kernel.taps, ptrdiff_t(size_.width * sizeof(Tap))};
+  int largest = 0;
+  for (int i = 1; i < kernel.count(); ++i)
+    if (magnitudeOf(kernel.taps[i]) > magnitudeOf(kernel.taps[largest])) largest = i;
+  const int x = largest % size_.width, y = largest / size_.width;
+  if (taps[y][x] == 0 || taps[y][x] == std::numeric_limits<Tap>::lowest()) return false;  // which has no negative
+
+  for (int j = 0; j < size_.height; ++j) column_[j] = taps[j][x];
+  reduceColumn();
+  for (int i = 0; i < size_.width; ++i) row_[i] = Tap(taps[y][i] / double(column_[y]));
+  return multiplyTo(kernel);
+}
+
+// Takes out what its taps have in common. Floats also shrink, by a power of two, until no sum of a column can overflow.
+template <class Tap>
+void Factors<Tap>::reduceColumn() {
+  uint32_t common = 0;
+  double weight = 0;
+  for (const Tap tap : column()) {
+    common = greatestCommonDivisor(significandOf(tap), common);
+    weight += magnitudeOf(tap);
+  }
+  const double divisor = std::is_integral_v<Tap> ? common : common * powerOfTwoAbove(weight / common);
+  for (int j = 0; j < size_.height; ++j) column_[j] = Tap(column_[j] / divisor);
+}
+
+// False, too, where a tap is not finite.
+template <class Tap>
+bool Factors<Tap>::multiplyTo(const Kernel<Tap>& kernel) const {
+  const double tolerance = toleranceOf(kernel);
+  const Tap* tap = kernel.taps;
+  for (const double down : column())
+    for (const double along : row()) {
+      const double wanted = *tap++, error = magnitudeOf(down * along - wanted);
+      if (!(error - tolerance * magnitudeOf(wanted) <= 0)) return false;
+    }
+  return true;
+}
+
+template class Factors<int32_t>;
+template class Factors<float>;
+
+}  // namespace tessel::VARIANT::linear

@@ -1,0 +1,30 @@
+// A kernel that is a column times a row takes only as many products for a pixel as these two have taps. Whether it
+// counts as one depends on its taps alone, never on the image, and so does the rounding of its sums.
+#pragma once
+#include "filter/linear/kernel.h"
+
+namespace tessel::VARIANT::linear {
+
+constexpr int LongestFactor = 256;
+
+// Of whole taps or of floats. False if the kernel has none, or is too small to gain by them.
+template <class Tap>
+class Factors {
+ public:
+  explicit Factors(const Kernel<Tap>& kernel);
+
+  explicit operator bool() const { return found_; }
+  Kernel<Tap> column() const { return {column_, {1, size_.height}}; }
+  Kernel<Tap> row() const { return {row_, {size_.width, 1}}; }
+
+ private:
+  bool find(const Kernel<Tap>& kernel);
+  void reduceColumn();
+  bool multiplyTo(const Kernel<Tap>& kernel) const;
+
+  ImageSize size_;
+  Tap column_[LongestFactor], row_[LongestFactor];
+  bool found_;
+};
+
+}  // namespace tessel::VARIANT::linear

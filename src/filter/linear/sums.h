@@ -1,0 +1,113 @@
+// The sums of a block of neighbouring windows, which stay in registers from the first tap to the last.
+//
+// Each kind of sums says how many windows it has and which kind is narrower, starts for a kernel, adds a line of its
+// windows at a time, and stores itself through a function that finishes each vector. A narrower kind computes the same
+// numbers, bit for bit.
+#pragma once
+#include "core/packing.h"
+#include "filter/linear/kernel.h"
+
+namespace tessel::VARIANT::linear {
+
+// A row of a window, or its only column: pixels at equal distances, and the taps that they meet.
+template <class T, class Tap>
+struct Line {
+  const T* pixels;
+  ptrdiff_t distance;  // in bytes
+  const Tap* tapsEnd;
+  int length;
+
+  Tap tap() const { return tapsEnd[-1]; }  // of the first pixel
+
+  void skip(int count) {
+    pixels = advanced(pixels, count * distance);
+    tapsEnd -= count;
+    length -= count;
+  }
+};
+
+template <int bytes>
+inline void storeLowest(void* to, __m128i lowest) {
+  std::memcpy(to, &lowest, bytes);
+}
+
+// Stores all lanes as elements of type T. Integers saturate.
+template <class T, class V>
+inline void storeLanes(T* to, V v) {
+  constexpr int n = lanesOf<V>;
+  if constexpr (sizeof(T) >= sizeof(int32_t)) {
+    store(to, converted<T>(v));
+  } else if constexpr (n == 1) {
+    store(to, saturated<T>(v));
+  } else if constexpr (n == 2) {
+    store(to, saturated<T>(v[0]));
+    store(to + 1, saturated<T>(v[1]));
+  } else {
+    using Half = Vector<int32_t, 4>;
+    using Word = std::conditional_t<sizeof(T) == 2, T, int16_t>;
+    const Half low = __builtin_shufflevector(v, v, 0, 1, 2, 3);
+    const Half high = __builtin_shufflevector(v, v, n - 4, n - 3, n - 2, n - 1);
+    const auto words = packed<Word>(low, high);
+    if constexpr (sizeof(T) == 2) storeLowest<n * sizeof(T)>(to, __m128i(words));
+    else storeLowest<n>(to, __m128i(packed<T>(words, words)));
+  }
+}
+
+// Whether a product may be added before it is rounded, in variants that can.
+enum class Products { Fused, Rounded };
+
+// Numbers of type S, a tap at a time. Six vectors leave two of the eight registers to the tap and the pixels.
+template <class S, int vectors = 6, int n = lanes<S>, Products products = Products::Fused>
+class Sums {
+ public:
+  static constexpr int windows = vectors * n;
+  using Narrower = std::conditional_t<(vectors > 1), Sums<S, vectors / 2, n, products>,
+                                      Sums<S, 1, (n * sizeof(S) > 16 ? n / 2 : 1), products>>;
+  using Unfused = Sums<S, vectors, n, Products::Rounded>;
+
+  template <class AnyKernel>
+  void startFor(const AnyKernel&) {}
+
+  template <class From>
+  void startFrom(const From* earlier) {
+    for (int i = 0; i < vectors; ++i) sums_[i] = widened<S, n>(earlier + i * n);
+  }
+
+  // Whole taps for 8-bit pixels have 16 bits.
+  template <class T>
+  void add(const T* pixels, S tap) {
+    const V taps = spread<V>(tap);
+    for (int i = 0; i < vectors; ++i) {
+      const V values = widened<S, n>(pixels + i * n);
+      if constexpr (std::is_integral_v<S> && sizeof(T) == 1 && n > 1) sums_[i] += V(multiplyPairs(values, taps));
+      else if constexpr (products == Products::Fused) sums_[i] = multiplyAdd(values, taps, sums_[i]);
+      else sums_[i] += values * taps;
+    }
+  }
+
+  template <class T, class Tap, class AnyKernel>
+  void add(Line<T, Tap> line, const AnyKernel& kernel) {
+    const Tap* const tapsBegin = line.tapsEnd - line.length;
+    do {
+      add(line.pixels, S(kernel.valueOf(line.tap())));
+      line.skip(1);
+    } while (line.tapsEnd != tapsBegin);
+  }
+
+  template <class To, class Finish>
+  void storeTo(To* to, const Finish& finish) const {
+    constexpr bool twoFillARegister = hasVectors && 2 * n * sizeof(To) == integerVectorBytes && sizeof(To) == 2;
+    if constexpr (twoFillARegister && vectors % 2 == 0) {
+      for (int i = 0; i < vectors; i += 2) store(to + i * n, narrowed<To>(finish(sums_[i]), finish(sums_[i + 1])));
+    } else {
+      for (int i = 0; i < vectors; ++i) storeLanes(to + i * n, finish(sums_[i]));
+    }
+  }
+
+ private:
+  using V = Vector<S, n>;
+
+  V sums_[vectors] = {};
+};
+
+}  // namespace tessel::VARIANT::linear
