@@ -39,6 +39,8 @@ constexpr bool undecidedMaximumIsFirst = !hasVectors;  // of two values that are
 constexpr int gaussBytesPerTap = variant >= VariantAvx ? 88 : variant == VariantSse41 ? 56 : 72;
 
 // Thresholds and roots
+constexpr bool ordersFloatsByBits = !hasVectors;   // in ThresholdValue32f: -0 is below +0, and NaNs have a place
+constexpr bool takesNanForNegative = !hasVectors;  // its root is the default NaN, with a warning
 
 // Fourier transforms
 

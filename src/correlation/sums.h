@@ -1,6 +1,5 @@
 // Sums, means and norms of images. Integers are summed up exactly, floats in double precision.
 #pragma once
-#include <array>
 #include <climits>
 
 #include "core/arithmetic.h"
@@ -25,6 +24,7 @@ class IntegerSums {
   static constexpr int bits = 8 * sizeof(T);
 
  public:
+  using Total = int64_t;
   static constexpr int count = 2 * lanesOf<Pairs>, rounds = 1 << bits;
 
   void add(const T* from) {
@@ -32,7 +32,7 @@ class IntegerSums {
     even_ += Pairs(pairs << bits) >> bits;
     odd_ += pairs >> bits;
   }
-  double operator[](int i) const { return laneOf(i % 2 ? odd_ : even_, i / 2); }
+  Total operator[](int i) const { return laneOf(i % 2 ? odd_ : even_, i / 2); }
 
  private:
   Pairs even_{}, odd_{};
@@ -45,13 +45,14 @@ class FloatSums {
   static constexpr int half = lanes<double>;
 
  public:
+  using Total = double;
   static constexpr int count = 2 * half, rounds = INT_MAX;
 
   void add(const float* from) {
     low_ = plus(low_, widened<double>(from));
     high_ = plus(high_, widened<double>(from + half));
   }
-  double operator[](int i) const { return laneOf(i < half ? low_ : high_, i % half); }
+  Total operator[](int i) const { return laneOf(i < half ? low_ : high_, i % half); }
 
  private:
   static Doubles plus(Doubles sums, Doubles x) { return power == 2 ? multiplyAdd(x, x, sums) : sums + x; }
@@ -61,60 +62,57 @@ class FloatSums {
 
 // ---- Images ----
 
-// Sums up rows in blocks of whole pixels, and empties the running sums before they overflow.
+// Running sums for a block of whole pixels: several, which do not wait for each other.
 template <class L, class Sums>
-class ChannelSums {
-  static constexpr int parts = L::samples == 3 ? 3 : 2, block = parts * Sums::count;
+class BlockSums {
+  static constexpr int parts = L::samples == 3 ? 3 : 2;
 
  public:
+  static constexpr int count = parts * Sums::count;
+
   template <class T>
-  void addRow(const T* row, size_t count) {
-    addBlocks(row, count / block);
-    if (const size_t rest = count % block) {
-      T last[block] = {};
-      std::memcpy(last, row + count - rest, rest * sizeof(T));
-      addBlocks(last, 1);
-    }
+  void add(const T* from) {
+    for (int part = 0; part < parts; ++part) parts_[part].add(from + part * Sums::count);
   }
 
-  void report(double* sums) {
-    collect();
-    for (int i = 0; i < L::channels; ++i) store(sums + i, totals_[i]);
+  void emptyInto(typename Sums::Total* totals) {
+#pragma GCC unroll 96
+    for (int i = 0; i < count; ++i) totals[i % L::samples] += parts_[i / Sums::count][i % Sums::count];
+    for (Sums& part : parts_) part = {};
   }
 
  private:
-  template <class T>
-  void addBlocks(const T* from, int blocks) {
-    while (blocks > 0) {
-      const int run = std::min(blocks, room_);
-      auto inRegisters = running_;
-      for (int i = 0; i < run; ++i, from += block)
-        for (int part = 0; part < parts; ++part) inRegisters[part].add(from + part * Sums::count);
-      running_ = inRegisters;
-      blocks -= run;
-      room_ -= run;
-      if (room_ == 0) collect();
-    }
-  }
-
-  void collect() {
-#pragma GCC unroll 96
-    for (int i = 0; i < block; ++i) totals_[i % L::samples] += running_[i / Sums::count][i % Sums::count];
-    running_ = {};
-    room_ = Sums::rounds;
-  }
-
-  std::array<Sums, parts> running_{};
-  int room_ = Sums::rounds;
-  double totals_[L::samples] = {};
+  Sums parts_[parts];
 };
 
-// One sum for each channel.
+// One sum for each channel. The running sums are emptied before they overflow.
 template <class L, class Sums, class T>
-void sumUp(Image<const T> image, double* sums) {
-  ChannelSums<L, Sums> channels;
-  for (int y = 0; y < image.height; ++y) channels.addRow(image[y], size_t(image.width) * L::samples);
-  channels.report(sums);
+[[gnu::flatten]] void sumUp(Image<const T> image, double* sums) {
+  constexpr int block = BlockSums<L, Sums>::count;
+  BlockSums<L, Sums> running;
+  typename Sums::Total totals[L::samples] = {};
+  int room = Sums::rounds;
+  const auto add = [&](const T* from, int blocks) {
+    while (blocks > 0) {
+      const int run = std::min(blocks, room);
+      for (const T* const end = from + size_t(run) * block; from != end; from += block) running.add(from);
+      blocks -= run;
+      if ((room -= run) > 0) continue;
+      running.emptyInto(totals);
+      room = Sums::rounds;
+    }
+  };
+
+  const size_t count = size_t(image.width) * L::samples, rest = count % block;
+  for (int y = 0; y < image.height; ++y) {
+    add(image[y], count / block);
+    if (rest == 0) continue;
+    T last[block] = {};
+    std::memcpy(last, image[y] + count - rest, rest * sizeof(T));
+    add(last, 1);
+  }
+  running.emptyInto(totals);
+  for (int i = 0; i < L::channels; ++i) store(sums + i, double(totals[i]));
 }
 
 template <int power>
