@@ -56,6 +56,7 @@ Status countByValue(Image<const T> image, const EvenHistogram* histograms) {
   return StatusOk;
 }
 
+// A pixel costs a step for each bit of the number of levels, and some more to be counted.
 bool isSearchedSooner(ImageSize size, int levelCount) {
   constexpr int mostSteps = 24000, stepsToCount = 2;
   return areaOf(size) <= mostSteps / (std::bit_width(uint32_t(levelCount)) + stepsToCount);

@@ -29,15 +29,17 @@ struct Line {
   T operator()(int value) const { return T(int(clamped(heightAt(value), lowest, highest))); }
 };
 
-// Where lines overlap, the later one counts. None reaches the last level.
+// Where lines overlap, the later one counts. None reaches the last level. A range above the highest value is taken to
+// hold that one, and a range of one value maps it to the range's first value, with nothing added.
 template <class T, class Use>
 void forEachLine(Knots knots, Use use) {
   const auto [values, levels, count] = knots;
   for (int k = 0; k + 1 < count; ++k) {
-    if (levels[k] >= levels[k + 1]) continue;
     const int first = std::clamp(levels[k], lowestValue<T>, highestValue<T>);
     const int next = std::clamp(levels[k + 1], lowestValue<T>, highestValue<T> + 1);
-    Line<T> line{.first = first, .end = std::min(next, levels[count - 1]), .slope = 0, .offset = double(values[k])};
+    const int end = std::min(next, levels[count - 1]);
+    if (levels[k] >= levels[k + 1] || first >= end) continue;
+    Line<T> line{.first = first, .end = end, .slope = 0, .offset = double(values[k])};
     if (next - first > 1) {
       line.slope = (double(values[k + 1]) - values[k]) / (double(levels[k + 1]) - levels[k]);
       line.offset = multiplyAdd(-double(levels[k]), line.slope, values[k] + 0.5);
@@ -46,6 +48,7 @@ void forEachLine(Knots knots, Use use) {
   }
 }
 
+// Values that no line maps stay as they are. Most lines need no clamping, and their ends tell.
 template <class T>
 void fillTable(T* table, Knots knots) {
   T* const entryOf = tableOfChannel<T>(table, 0);
@@ -70,6 +73,7 @@ Status mapThroughTable(Image<T> image, Knots knots) {
 
 constexpr int RunLength = 64;
 
+// Selects with bits, of which the compiler makes vector code.
 template <class T>
 void mapRun(T* pixels, int count, Knots knots) {
   T before[RunLength];

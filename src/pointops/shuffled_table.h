@@ -22,7 +22,7 @@ class ShuffledTable {
     }
   }
 
-  // The count is one of whole vectors' pixels.
+  // The count is a multiple of the lanes.
   void lookUp(const uint8_t* from, uint8_t* to, int count) const {
     for (int x = 0; x < count; x += sizeof(Bytes)) store(to + x, entriesOf(load<Bytes>(from + x)));
   }

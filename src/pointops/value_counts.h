@@ -27,7 +27,7 @@ void tally(Image<const T> image, int32_t* counters) {
 // those are small, and the pixels many enough to pay for adding them up.
 template <class T, class Pixel>
 void countInTallies(Image<const T> image, int32_t* counts) {
-  constexpr int tallies = 4, counters = Pixel::channels * valueCount<T>;
+  constexpr int tallies = Pixel::channels == 1 ? 4 : 2, counters = Pixel::channels * valueCount<T>;
   int32_t own[tallies * counters] = {};
   tally<T, Pixel, tallies>(image, own);
   for (int i = 0; i < counters; ++i) {

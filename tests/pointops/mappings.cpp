@@ -71,6 +71,7 @@ TEST(IntegerLut, TakesLevelsAndValuesThatAreFarApart) {
                           {
                               {{INT32_MIN, INT32_MAX}, {0, 1000}, {{0, 500}, {65535, 500}}},
                               {{INT32_MIN, INT32_MAX}, {INT32_MIN, INT32_MAX}, {{0, 0}, {777, 777}, {65535, 65535}}},
+                              {{0, 4, INT32_MIN}, {9, 9, 9}, {{0, 0}, {3, 3}}},
                               {{0, 4}, {INT32_MAX, INT32_MIN}, {{0, 65535}, {1, 65535}, {2, 0}, {3, 0}, {4, 4}}},
                           });
 }
