@@ -1,0 +1,87 @@
+// A floating-point number becomes an integer: it is scaled by a power of two, rounded and saturated.
+#pragma once
+#include <bit>
+
+#include "core/packing.h"
+
+namespace tessel::VARIANT {
+
+enum ConversionRoundMode : int32_t { RoundTowardZero, RoundNearestEven, RoundHalfAwayFromZero };
+
+namespace conversions {
+
+// 2^-scale, or the nearest that S has, short of zero and infinity: so those two stay what they are when multiplied.
+template <class S>
+S factorOf(int scale) {
+  using Limits = std::numeric_limits<S>;
+  constexpr int fractionBits = Limits::digits - 1, bias = Limits::max_exponent - 1;
+  if (scale < -bias) return Limits::max();
+  if (scale < bias) return std::bit_cast<S>(BitsOf<S>(bias - scale) << fractionBits);
+  return std::bit_cast<S>(BitsOf<S>(1) << std::max(fractionBits - 1 - (scale - bias), 0));
+}
+
+template <class V>
+inline V withSignOf(ElementOf<V> magnitude, V x) {
+  if constexpr (SeveralLanes<V>) {
+    using Bits = LanesLike<BitsOf<ElementOf<V>>, V>;
+    return V(Bits(spread<V>(magnitude)) | (Bits(x) & Bits(-V{})));
+  } else {
+    return std::copysign(magnitude, x);
+  }
+}
+
+// Of numbers that fit into 32 bits. RoundNearestEven is in truth the thread's mode. Doubles yield four lanes at least.
+template <ConversionRoundMode mode, class V>
+inline auto rounded(V x) {
+  using Number = ElementOf<V>;
+  constexpr bool cuts = mode == RoundTowardZero;
+  if constexpr (mode == RoundHalfAwayFromZero) {
+    // With a full half, the sum would be rounded up to 1 for the number just below one half.
+    constexpr Number almostHalf = Number(0.5) - std::numeric_limits<Number>::epsilon() / 4;
+    return rounded<RoundTowardZero>(x + withSignOf(almostHalf, x));
+  } else if constexpr (SeveralLanes<V> && std::is_same_v<Number, double>) {
+    using Four = Vector<int32_t, 4>;
+    if constexpr (sizeof(V) == 32) return Four(cuts ? _mm256_cvttpd_epi32(x) : _mm256_cvtpd_epi32(x));
+    else return Four(cuts ? _mm_cvttpd_epi32(x) : _mm_cvtpd_epi32(x));
+  } else {
+    return cuts ? converted<int32_t>(x) : nearest(x);
+  }
+}
+
+enum class NaNBecomes { Zero, Highest, LimitOfItsSign };
+
+// From S to T.
+template <class S, class T, ConversionRoundMode mode, NaNBecomes nanBecomes = NaNBecomes::Zero>
+class Rounder {
+ public:
+  using Number = std::common_type_t<S, Real>;
+
+  explicit Rounder(int scale) : factor_(factorOf<S>(scale)) {}
+
+  template <class V>
+  auto operator()(V source) const {
+    const V x = withoutNaNs(source * factor_);
+    const auto integers = rounded<mode>(greater(lesser(x, spread<V>(highest_)), spread<V>(lowest_)));
+    if constexpr (HoldsHighest) return integers;
+    else return x > highest_ ? integers | INT32_MAX : integers;
+  }
+
+ private:
+  using Limits = std::numeric_limits<T>;
+  static constexpr bool HoldsHighest = std::numeric_limits<Number>::digits >= Limits::digits;
+  static constexpr float HighestFloatInteger = 0x1p31f - 128;
+
+  template <class V>
+  V withoutNaNs(V x) const {
+    if constexpr (nanBecomes == NaNBecomes::Zero) return x == x ? x : V{};
+    else if constexpr (nanBecomes == NaNBecomes::LimitOfItsSign) return x == x ? x : withSignOf(INFINITY, x);
+    else return x;  // lesser() sees to it
+  }
+
+  const Number factor_;
+  const Number lowest_ = hidden<Number>(Limits::min());
+  const Number highest_ = hidden<Number>(HoldsHighest ? Number(Limits::max()) : HighestFloatInteger);
+};
+
+}  // namespace conversions
+}  // namespace tessel::VARIANT
