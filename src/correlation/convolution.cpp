@@ -10,14 +10,13 @@ using namespace correlation;
 // Up to either, callers can rely on the products themselves being summed up: exactly, if they are whole numbers.
 constexpr int MostDirectResults = 2960, MostDirectTaps = 120;
 
-template <Convolver C>
-Status convolveBlocks(const C& convolver, const Task& task) {
+constexpr auto convolveBlocks = []<Convolver C>(const C& convolver, const Task& task) -> Status {
   // Direct sums need no blocks, and memory is quickest in whole rows.
   const ImageSize blockSize = std::is_same_v<C, DirectConvolver> ? task.results.size() : convolver.blockSize();
   convolver.prepare();
   forEachBlockOf(task.results.size(), blockSize, [&](ImageRect block) { convolver.compute(block); });
   return StatusOk;
-}
+};
 
 }  // namespace
 
@@ -30,12 +29,9 @@ Status ConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size
   const DefaultArithmetic arithmetic;
   const ImageSize size{image.width + kernel.width - 1, image.height + kernel.height - 1};
   const Task task{image, kernel, {0, 0}, Image<float>(pDst, dstStep, size)};
-  const auto convolve = [](const Convolver auto& convolver, const Task& task) {
-    return convolveBlocks(convolver, task);
-  };
   if (areaOf(size) <= MostDirectResults || areaOf(kernel.size()) <= MostDirectTaps)
-    return withConvolver<DirectConvolver>(laidDown(task), convolve);
-  return withCheapestConvolver(task, convolve);
+    return withConvolver<DirectConvolver>(laidDown(task), convolveBlocks);
+  return withCheapestConvolver(task, convolveBlocks);
 }
 
 }  // namespace tessel::VARIANT

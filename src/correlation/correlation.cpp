@@ -31,6 +31,7 @@ TemplateTerms makeKernel(Image<const float> tpl, Rows<float> kernel) {
   return {float(std::sqrt(energy)), level == Level::Mean ? TemplateEnergyFloor * energy : TemplateNormFloor};
 }
 
+// Where a window has too little energy, there is nothing to compare.
 template <class V>
 inline V normalised(V sums, V energies, float norm, float leastEnergy) {
   const V least = spread<V>(leastEnergy), nothing = spread<V>(0 * norm);  // a NaN if the template is not finite

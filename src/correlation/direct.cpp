@@ -49,13 +49,14 @@ double DirectConvolver::costOf(const Task& task) {
 ImageSize DirectConvolver::blockSize() const {
   constexpr ImageSize usual{240, 64};
   constexpr int kernels = 4;  // at least so many fit: neighbouring blocks share few pixels
-  const auto side = [](int results, int usual, int taps) {
-    return int(std::min<int64_t>(results, std::max<int64_t>(usual, int64_t(kernels) * taps)));
+  const auto side = [](int results, int least, int taps) {
+    return int(std::min<int64_t>(results, std::max<int64_t>(least, int64_t(kernels) * taps)));
   };
   return {roundedUp(side(task_.results.width, usual.width, task_.kernel.width), Run),
           side(task_.results.height, usual.height, task_.kernel.height)};
 }
 
+// In bands of as many rows as the window has room for.
 void DirectConvolver::compute(ImageRect block) const {
   constexpr int tallestBand = 32;
   const int rowsInWindow = capacity_.value() / (Run + task_.kernel.width - 1);
@@ -70,26 +71,30 @@ int DirectConvolver::rowsUnder(int resultRows) const {
   return std::min(task_.image.height, resultRows + task_.kernel.height - 1);
 }
 
+// The pixels for the first runs of results from column x on, in so many rows from `top` on: the image's own as far as
+// the runs stay within it, else a copy.
+DirectConvolver::Strip DirectConvolver::stripAt(int x, int results, int top, int rows) const {
+  const View<const float>& image = task_.image;
+  const int reach = task_.kernel.width - 1, wantedRuns = partsOf(results, Run);
+  const int runsInside = x >= reach ? (image.width - x) / Run : 0;
+  if (image.isDense() && runsInside > 0) return {image.from(x, top), std::min(wantedRuns, runsInside) * Run};
+
+  const int runs = image.isDense() ? 1 : std::min(wantedRuns, (capacity_.value() / rows - reach) / Run);
+  const Rows<float> window = rowsAt(window_.data(), reach + runs * Run);
+  copyIn(image, {x - reach, top, reach + runs * Run, rows}, window);
+  return {window.from(reach, 0), runs * Run};
+}
+
 // Computes the first columns of what is left of a band, and tells how many.
 int DirectConvolver::computeStrip(ImageRect rest) const {
-  const View<const float>&image = task_.image, &kernel = task_.kernel;
-  const int reach = kernel.width - 1, x = task_.origin.x + rest.x, y = task_.origin.y + rest.y;
-  const int top = std::max(0, y - kernel.height + 1), rows = std::min(image.height, y + rest.height) - top;
-
-  int width = std::min(roundedUp(rest.width, Run), (image.width - x) / Run * Run);
-  Rows<const float> pixels = image.from(x, top);
-  if (!image.isDense() || x < reach || width < Run) {
-    width =
-        image.isDense() ? Run : std::min(roundedUp(rest.width, Run), (capacity_.value() / rows - reach) / Run * Run);
-    const Rows<float> window = rowsAt(window_.data(), reach + width);
-    copyIn(image, {x - reach, top, reach + width, rows}, window);
-    pixels = window.from(reach, 0);
-  }
-
-  width = std::min(width, rest.width);
+  const View<const float>& kernel = task_.kernel;
+  const int firstY = task_.origin.y + rest.y, top = std::max(0, firstY - kernel.height + 1);
+  const int bottom = std::min(task_.image.height, firstY + rest.height);
+  const Strip strip = stripAt(task_.origin.x + rest.x, rest.width, top, bottom - top);
+  const int width = std::min(strip.results, rest.width);
   for (int row = 0; row < rest.height; ++row) {
-    const int firstTap = std::max(0, y + row - image.height + 1), endTap = std::min(kernel.height, y + row + 1);
-    sumRow(kernel.part({0, firstTap, kernel.width, endTap - firstTap}), pixels.from(0, y + row - firstTap - top),
+    const int y = firstY + row, firstTap = std::max(0, y - bottom + 1), endTap = std::min(kernel.height, y + 1);
+    sumRow(kernel.part({0, firstTap, kernel.width, endTap - firstTap}), strip.pixels.from(0, y - firstTap - top),
            task_.results.part({rest.x, rest.y + row, width, 1}));
   }
   return width;

@@ -23,10 +23,16 @@ class DirectConvolver {
   void compute(ImageRect block) const;
 
  private:
-  // Enough for kernels of up to 128 taps and for up to 3000 results, whatever their shapes: these need no heap.
+  // Enough for kernels of up to 120 taps and for up to 2960 results, whatever their shapes: these need no heap.
   static constexpr int WindowOnStack = 6144;
 
+  struct Strip {
+    Rows<const float> pixels;
+    int results;
+  };
+
   int rowsUnder(int resultRows) const;
+  Strip stripAt(int x, int results, int top, int rows) const;
   int computeStrip(ImageRect rest) const;
 
   const Task task_;

@@ -76,12 +76,12 @@ int columnsUnder(int windows, ImageSize window) {
 WindowEnergies::WindowEnergies(ImageSize window, ImageSize largestBlock)
     : window_(window),
       stride_(columnsUnder(largestBlock.width, window)),
-      memory_(nullptr, WorkArea::Slack + WorkArea::bytesFor<double>(stride_ + 1) * 4 +
+      memory_(nullptr, WorkArea::Slack + WorkArea::bytesFor<double>(stride_ + Lanes) * 4 +
                            WorkArea::bytesFor<float>(SafeSize(stride_) * (largestBlock.height + window.height))) {
   if (!memory_) return;
   for (Sums* sums : {&values_, &squares_}) {
-    *sums = {memory_.take<double>(stride_), memory_.take<double>(stride_ + 1)};
-    sums->before[0] = 0;
+    *sums = {memory_.take<double>(stride_), memory_.take<double>(stride_ + Lanes) + Lanes - 1};
+    sums->before[0] = 0;  // the others are written in aligned vectors
   }
   rows_ = rowsAt(memory_.take<float>(stride_ * (largestBlock.height + window.height)), stride_);
 }

@@ -6,11 +6,10 @@ namespace tessel::VARIANT::correlation {
 
 // Of the tiles that are square or twice as wide as high, the one that costs least.
 Folding FoldedConvolver::foldingFor(const Task& task) {
-  constexpr ImageSize smallest{32, 32};
-  constexpr int64_t largestArea = 1 << 30;  // holds the longest line
-  Folding best{smallest, 0, HUGE_VAL};
-  for (ImageSize tile = smallest; areaOf(tile) <= largestArea;
-       (tile.width > tile.height ? tile.height : tile.width) *= 2) {
+  constexpr int lowestOrder = 10, highestOrder = 30;  // of the area; the highest holds the longest kernel
+  Folding best{{}, 0, HUGE_VAL};
+  for (int order = lowestOrder; order <= highestOrder; ++order) {
+    const ImageSize tile{1 << (order + 1) / 2, 1 << order / 2};
     Folding folding{tile, partsOf(task.kernel.width, tile.width / 2), 0};
     if (folding.kernelRows > tile.height) continue;
     const int tiles = partsOf(task.results.width, folding.resultsPerTile());
