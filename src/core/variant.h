@@ -55,6 +55,6 @@ constexpr bool reducesColumnsFirst = hasVectors;
 
 // The median filter merges sorted rows for masks below these limits, and counts values from there on.
 constexpr int medianMergeWidthLimit = variant >= VariantAvx2 ? 64 : hasVectors ? 32 : 8;
-constexpr int medianMergeAreaLimit = variant >= VariantAvx2 ? 1536 : hasVectors ? 1024 : 100;
+constexpr int medianMergeAreaLimit = variant >= VariantAvx2 ? 1536 : hasVectors ? 1024 : 64;
 
 }  // namespace tessel::VARIANT

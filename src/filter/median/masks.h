@@ -29,14 +29,15 @@ struct Cross {
 
   template <class T, class Put>
   static void filter(Rows<const T> src, int pixelBytes, int, Put put) {
-    const auto [row] = loadFew<Vector<T>, length>(src[length / 2], pixelBytes);
-    const auto [column] = loadFew<Vector<T>, length>(advanced(src.first, length / 2 * pixelBytes), src.step);
+    using V = Vector<T>;
+    const auto cell = [=](int x, int y) { return loadOnce<V>(advanced(src[y], x * pixelBytes)); };
     if constexpr (length == 3) {
-      put(0, middle(column[0], column[2], row[0], row[1], row[2]));
+      put(0, middle(cell(1, 0), cell(0, 1), cell(1, 1), cell(2, 1), cell(1, 2)));
     } else {
-      const auto three = [](Vector<T> a, Vector<T> b, Vector<T> c) { return sorted(Few<Vector<T>, 3>{a, b, c}); };
-      put(0, middle(three(column[0], column[1], row[0]), three(row[1], row[2], row[3]),
-                    three(row[4], column[3], column[4])));
+      const auto first = sorted(Few<V, 3>{cell(2, 0), cell(2, 1), cell(0, 2)});
+      const auto second = sorted(Few<V, 3>{cell(1, 2), cell(2, 2), cell(3, 2)});
+      const auto third = sorted(Few<V, 3>{cell(4, 2), cell(2, 3), cell(2, 4)});
+      put(0, middle(first, second, third));
     }
   }
 };

@@ -12,8 +12,11 @@ constexpr int MostRowsForeseen = 8, BytesAhead = 128;
 // The vector begins with a pixel.
 template <class Pixel, class T>
 inline void storeChannels(T* to, Vector<T> values) {
-  if constexpr (Pixel::keepsFourth && lanes < T >> 1)
-    values = shuffle(values, load<Vector<T>>(to), [](int j) { return j % 4 < 3 ? j : j + lanes<T>; });
+  if constexpr (Pixel::keepsFourth && hasVectors) {
+    // By a mask, because SSE2 would shuffle bytes one by one.
+    const auto fourth = shuffle(Vector<T>{}, ~Vector<T>{}, [](int j) { return j % 4 == 3 ? lanes<T> : 0; });
+    values = (values & ~fourth) | (load<Vector<T>>(to) & fourth);
+  }
   store(to, values);
 }
 
@@ -23,7 +26,7 @@ template <class Mask, class T, class Pixel>
   for (; height > 0; height -= Mask::band) {
     for (int next = 0; next < width; next += lanes<T>) {
       const int x = std::min(next, width - lanes<T>);
-      if (Pixel::keepsFourth && lanes<T> == 1 && x % 4 == 3) continue;  // a fourth value by itself
+      if (Pixel::keepsFourth && !hasVectors && x % 4 == 3) continue;  // a fourth value by itself
       const auto put = [=](int y, Vector<T> medians) {
         storeChannels<Pixel>(dst[y] + x, medians);
         if constexpr (hasVectors && Mask::band > MostRowsForeseen) {
