@@ -263,7 +263,7 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
  * on those without SSE2. Taps that fill their 24 bits, as those of a normalised Gaussian do, count as a column times a
- * row if each lies within 2^-20 of itself from that product and the sum's bound of error does not grow by it. */
+ * row if each lies within a millionth of that product and the sum's bound of error does not grow by it. */
 TESSEL_API Status tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
                                              ImageSize dstRoiSize, const float* pKernel, ImageSize kernelSize,
                                              AnchorPoint anchor);
@@ -277,8 +277,9 @@ TESSEL_API Status tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcSte
                                              ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
                                              AnchorPoint anchor, int32_t divisor);
 
-/* Stores the sum over the divisor, as a float, rounded to the nearest integer, halves to the even one, and saturated.
- * The sum is exact if the taps' magnitudes add up to at most 32767. Larger taps are summed as the 32f filter does it.
+/* Stores the sum over the divisor, in single precision, rounded to the nearest integer, halves to the even one, and
+ * saturated: at or next to a half it may be off by one. The sum itself is exact if the taps' magnitudes add up to at
+ * most 32767. With SSE2, larger taps are divided first and then summed as by the 32f filter.
  * Unlike the others it reports a null kernel, an empty kernel and a zero divisor before any other error. */
 TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst, int32_t dstStep,
                                              ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,

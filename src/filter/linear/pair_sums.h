@@ -17,7 +17,7 @@ inline Vector<T> loadFromOrigin(const T* pixels) {
   return load<Vector<T>>(pixels) ^ Origin<T>;
 }
 
-// The taps of a line's first two pixels, as the halves of every lane.
+// The taps of a line's first two pixels, as the halves of every lane: of the four halves in memory, 2 and 0.
 template <class T>
 inline Integers firstPair(const Line<T, int32_t>& line) {
   const int32_t* const taps = line.tapsEnd - 2;
@@ -25,7 +25,8 @@ inline Integers firstPair(const Line<T, int32_t>& line) {
     const auto halves = Vector<T>(spread<Vector<int64_t, lanes<T> / 4>>(load<int64_t>(taps)));
     return Integers(shuffle(halves, halves, [](int j) { return j / 8 * 8 + (j % 2 ? 0 : 2); }));
   } else {
-    return spread<Integers>(Vector<int32_t, 4>(_mm_shufflelo_epi16(loadLowest<8>(taps), _MM_SHUFFLE(0, 0, 0, 2)))[0]);
+    const __m128i pair = _mm_shufflelo_epi16(loadLowest<8>(taps), _MM_SHUFFLE(0, 0, 0, 2));
+    return spread<Integers>(_mm_cvtsi128_si32(pair));
   }
 }
 
@@ -33,18 +34,6 @@ inline Integers firstPair(const Line<T, int32_t>& line) {
 template <class T>
 inline Integers zeroAndFirst(const Line<T, int32_t>& line) {
   return Integers(spread<Vector<uint32_t>>(line.tap()) << 16);
-}
-
-// Every 16 bytes of `low` hold four windows, those of `high` the next four.
-template <class To, class V>
-inline void storeInOrder(To* to, V low, V high) {
-  constexpr int n = lanesOf<V>;
-  if constexpr (sizeof(To) < sizeof(int32_t)) {
-    store(to, packed<To>(low, high));
-  } else {
-    storeLanes(to, shuffle(low, high, [](int j) { return j < 4 ? j : j - 4 + n; }));
-    storeLanes(to + n, shuffle(low, high, [](int j) { return j < n - 4 ? j + 4 : j + n; }));
-  }
 }
 
 // For regions that are narrower than a vector of pixels.
@@ -101,7 +90,7 @@ class NeighbourSums {
       addPairs(line.pixels, firstPair(line));
       line.skip(2);
     } while (line.length >= 2);
-    if (line.length > 0) addPairs(line.pixels - 1, zeroAndFirst(line));
+    if (line.length > 0) addPairs(line.pixels - 1, zeroAndFirst(line));  // nothing beyond the line is read
   }
 
   template <class To, class Finish>

@@ -6,7 +6,7 @@
 
 namespace tessel::VARIANT::linear {
 
-// How many lines a window has. Knowing of only one saves up to a tenth of the time.
+// How many lines a window has. The loop is faster where it knows that there is only one.
 enum class Lines { One, Any };
 
 // The width of `dst` counts samples, of which a pixel has so many. The last block of a row ends with it, over samples
@@ -42,8 +42,8 @@ template <class Block, int samples, Lines lines = Lines::Any, class T, class Any
 // possible, which reads memory in its order, and small enough for the first-level cache.
 template <class Scratch, class T, class Work>
 void forEachTile(Rows<const T> windows, Image<T> dst, int margin, Work work) {
-  constexpr int Capacity = 3072, RowAlignment = 8;
-  constexpr int Widest = 21 * 96;  // blocks and pixels of all sizes divide it
+  constexpr int Capacity = 3072, RowAlignment = 8;  // in samples
+  constexpr int Widest = 21 * 96;                   // blocks and pixels of all sizes divide it
   static_assert(Widest + LongestFactor * C4::samples <= Capacity);
   alignas(64) Scratch scratch[Capacity];
 
@@ -56,11 +56,6 @@ void forEachTile(Rows<const T> windows, Image<T> dst, int margin, Work work) {
            Image<T>(dst.from(x, y), {width, height}));
     }
   }
-}
-
-template <class Pixel, class T>
-void copyChannels(const T* from, T* to, int samples) {
-  for (int x = 0; x < samples; x += Pixel::samples) std::memcpy(to + x, from + x, Pixel::channels * sizeof(T));
 }
 
 // Has compute(windows, dst) make all samples, of which only the channels reach the region.
@@ -92,7 +87,8 @@ void filterInOnePass(const Region<T, Pixel>& region, const AnyKernel& kernel, co
   });
 }
 
-// Down the columns of the windows into sums of type S, then along these. In this order no sum is needed by two rows.
+// Down the columns of the windows into sums of type S, then along these. In this order no sum serves two rows, so
+// nothing has to be kept from one tile to the next.
 template <class ColumnBlock, class S, class T, class Pixel, class ColumnKernel, class RowKernel, class Finish>
 void filterInTwoPasses(const Region<T, Pixel>& region, const ColumnKernel& column, const RowKernel& row,
                        const Finish& finish) {

@@ -1,8 +1,8 @@
 // The last step of a filter that works row by row: its whole sums become pixels. Nothing is checked.
 #pragma once
 #include "core/arithmetic.h"
-#include "filter/linear/passes.h"
 #include "filter/linear/quotients.h"
+#include "filter/linear/store.h"
 
 namespace tessel::VARIANT {
 namespace linear {
@@ -33,9 +33,10 @@ void scalePack(const int32_t* sums, int count, T* dst, float scale, int shift) {
   packRow(sums, count, dst, TimesFactor<T>{scale});
 }
 
-// The same for pixels of four samples, of which the fourth is not written.
-enum class LastPart { Left, Written };  // what becomes of the samples after the last whole pixel
+// What becomes of the samples after the last whole pixel.
+enum class LastPart { Left, Written };
 
+// Like scalePack(), for pixels of four samples, of which the fourth is not written.
 template <class T, LastPart lastPart>
 void scalePackColours(const int32_t* sums, int count, T* dst, float scale, int shift) {
   const int rest = count % AC4::samples, whole = count - rest;

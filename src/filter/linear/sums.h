@@ -4,8 +4,8 @@
 // windows at a time, and stores itself through a function that finishes each vector. A narrower kind computes the same
 // numbers, bit for bit.
 #pragma once
-#include "core/packing.h"
 #include "filter/linear/kernel.h"
+#include "filter/linear/store.h"
 
 namespace tessel::VARIANT::linear {
 
@@ -25,33 +25,6 @@ struct Line {
     length -= count;
   }
 };
-
-template <int bytes>
-inline void storeLowest(void* to, __m128i lowest) {
-  std::memcpy(to, &lowest, bytes);
-}
-
-// Stores all lanes as elements of type T. Integers saturate.
-template <class T, class V>
-inline void storeLanes(T* to, V v) {
-  constexpr int n = lanesOf<V>;
-  if constexpr (sizeof(T) >= sizeof(int32_t)) {
-    store(to, converted<T>(v));
-  } else if constexpr (n == 1) {
-    store(to, saturated<T>(v));
-  } else if constexpr (n == 2) {
-    store(to, saturated<T>(v[0]));
-    store(to + 1, saturated<T>(v[1]));
-  } else {
-    using Half = Vector<int32_t, 4>;
-    using Word = std::conditional_t<sizeof(T) == 2, T, int16_t>;
-    const Half low = __builtin_shufflevector(v, v, 0, 1, 2, 3);
-    const Half high = __builtin_shufflevector(v, v, n - 4, n - 3, n - 2, n - 1);
-    const auto words = packed<Word>(low, high);
-    if constexpr (sizeof(T) == 2) storeLowest<n * sizeof(T)>(to, __m128i(words));
-    else storeLowest<n>(to, __m128i(packed<T>(words, words)));
-  }
-}
 
 // Whether a product may be added before it is rounded, in variants that can.
 enum class Products { Fused, Rounded };
@@ -73,7 +46,7 @@ class Sums {
     for (int i = 0; i < vectors; ++i) sums_[i] = widened<S, n>(earlier + i * n);
   }
 
-  // Whole taps for 8-bit pixels have 16 bits.
+  // Whole taps for 8-bit pixels have 16 bits. A widened pixel is a pair with a zero, which multiplies fastest.
   template <class T>
   void add(const T* pixels, S tap) {
     const V taps = spread<V>(tap);
@@ -96,8 +69,8 @@ class Sums {
 
   template <class To, class Finish>
   void storeTo(To* to, const Finish& finish) const {
-    constexpr bool twoFillARegister = hasVectors && 2 * n * sizeof(To) == integerVectorBytes && sizeof(To) == 2;
-    if constexpr (twoFillARegister && vectors % 2 == 0) {
+    constexpr bool packsTwoIntoOne = sizeof(To) == 2 && 2 * n == lanes<To> && vectors % 2 == 0;
+    if constexpr (packsTwoIntoOne) {
       for (int i = 0; i < vectors; i += 2) store(to + i * n, narrowed<To>(finish(sums_[i]), finish(sums_[i + 1])));
     } else {
       for (int i = 0; i < vectors; ++i) storeLanes(to + i * n, finish(sums_[i]));
