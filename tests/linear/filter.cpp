@@ -149,9 +149,9 @@ class Filter : public testing::Test {
             {{3, 1}, {0, 1, 0}, -1},
             {{3, 1}, {0, 6500, 0}, 1000},
             {{2, 1}, {6500, 0}, 1000},
-            {{3, 1}, {32766, 32766, 2}, 65535},
-            {{3, 1}, {32766, 32766, 3}, 65535},
-            {{3, 1}, {32767, 0, 0}, 65534},
+            {{3, 1}, {32766, 32766, 2}, 71451},  // with these three divisors, the brightest window lies next to a tie
+            {{3, 1}, {32766, 32766, 3}, 70398},
+            {{3, 1}, {32767, 0, 0}, 71777},
             {{3, 1}, {-32767, -32767, 0}, 1 << 17},
             {{3, 1}, {-32767, 0, 0}, -32768},
             {{3, 1}, {16384, 16384, 0}, 32768},
@@ -186,13 +186,20 @@ TEST_F(Filter, SignedPixelsAreExactOrTimesTheReciprocal) {
     }
 }
 
-TEST_F(Filter, SignedSumsBeyondDoublePrecisionStayExact) {
-  // The sums climb to 2^54, where a double has no room for their last bits, and fall back.
-  const auto tapAt = [&](int, int y) { return (y < 16 ? 1 : -1) * (INT32_MAX - random.between(0, 1)); };
-  const auto taps = WholeTaps::made({16, 32}, tapAt, 16);
-  const Picture<int16_t> src(35, 33, tight, [](int x, int) { return 32767 - x % 3; });
-  const auto expected = [&](int x, int y) { return exactQuotient(sumAt<int64_t>(src, taps, x, y), 16); };
-  EXPECT_TRUE(matches(filtered(src, taps), expected));
+TEST_F(Filter, LargeSumsThatCancelStayExact) {
+  const Picture<int16_t> bright(50, 33, tight, [](int x, int) { return 32767 - x % 3; });
+  const Picture<uint16_t> brightUnsigned(50, 33, tight, bright);
+  const auto expectExact = [](const auto& src, const WholeTaps& taps) {
+    const auto expected = [&](int x, int y) { return saturated<decltype(src(0))>(sumAt<int64_t>(src, taps, x, y)); };
+    EXPECT_TRUE(matches(filtered(src, taps), expected)) << taps;
+  };
+
+  const WholeTaps beyondFloats{{3, 3}, {1001, 0, -1001, 3003, 0, -3003, 1001, 0, -1001}};
+  expectExact(bright, beyondFloats);
+  expectExact(brightUnsigned, beyondFloats);
+
+  const auto upTo2To54AndBack = [](int x, int y) { return (y < 16 ? 1 : -1) * (INT32_MAX - x * (y % 16) % 5); };
+  expectExact(bright, WholeTaps::made({16, 32}, upTo2To54AndBack));
 }
 
 TEST_F(Filter, UnsignedPixelsHaveExactSumsOrFloatTaps) {
