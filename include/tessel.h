@@ -252,7 +252,7 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
  * pSrc is the source pixel that lines up with the first of the destination. There is no border: the source is read from
  * kw - 1 - anchor.x columns before the region to anchor.x after it, and from kh - 1 - anchor.y rows above it to
  * anchor.y below, and all that must exist. The anchor may lie outside the kernel. A step that is no multiple of the
- * element's size is rounded down to one. Nothing is allocated.
+ * element's size is rounded down to one. Nothing is allocated; a call takes up to 32 KiB of stack.
  *
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
  * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row is much faster.

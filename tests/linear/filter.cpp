@@ -1,6 +1,7 @@
 #include "filter/linear/filter.h"
 
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "routines.h"
@@ -188,7 +189,7 @@ TEST_F(Filter, SignedPixelsAreExactOrTimesTheReciprocal) {
 
 TEST_F(Filter, LargeSumsThatCancelStayExact) {
   const Picture<int16_t> bright(50, 33, tight, [](int x, int) { return 32767 - x % 3; });
-  const Picture<uint16_t> brightUnsigned(50, 33, tight, bright);
+  const Picture<uint16_t> brightUnsigned(50, 33, tight, std::cref(bright));
   const auto expectExact = [](const auto& src, const WholeTaps& taps) {
     const auto expected = [&](int x, int y) { return saturated<decltype(src(0))>(sumAt<int64_t>(src, taps, x, y)); };
     EXPECT_TRUE(matches(filtered(src, taps), expected)) << taps;

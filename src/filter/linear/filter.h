@@ -1,5 +1,5 @@
-// Which sums and which quotient serve an element type and a kernel. The choice never shows in a pixel's value, except
-// where the kernel alone makes it, and in multipliesByReciprocal().
+// Which sums and which quotient serve an element type and a kernel. Every choice that shows in a pixel's value follows
+// from the kernel and the divisor alone, but for multipliesByReciprocal().
 #pragma once
 #include "filter/linear/pair_sums.h"
 #include "filter/linear/passes.h"
@@ -14,7 +14,7 @@ inline int64_t weightOf(const Kernel<int32_t>& kernel) {
   return weight;
 }
 
-// Up to this weight, every sum of pixels has no more than so many bits besides its sign.
+// Up to this weight, no sum of pixels has a magnitude above 2^bits.
 template <class T>
 constexpr int64_t heaviestWithin(int bits) {
   return int64_t(1) << (bits - std::numeric_limits<T>::digits);

@@ -12,7 +12,7 @@ inline LanesLike<float, V> asFloats(V v) {
   return floats;
 }
 
-// For numbers of any size.
+// Within the range of T, however large the numbers are.
 template <class T, class V>
 inline LanesLike<int32_t, V> nearestPixels(V v) {
   v = clamped(v, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());

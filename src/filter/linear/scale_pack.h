@@ -1,6 +1,7 @@
 // The last step of a filter that works row by row: its whole sums become pixels. Nothing is checked.
 #pragma once
 #include "core/arithmetic.h"
+#include "core/channels.h"
 #include "filter/linear/quotients.h"
 #include "filter/linear/store.h"
 
@@ -36,7 +37,7 @@ void scalePack(const int32_t* sums, int count, T* dst, float scale, int shift) {
 // What becomes of the samples after the last whole pixel.
 enum class LastPart { Left, Written };
 
-// Like scalePack(), for pixels of four samples, of which the fourth is not written.
+// Like scalePack(), for pixels of four samples, of which the fourth keeps its value.
 template <class T, LastPart lastPart>
 void scalePackColours(const int32_t* sums, int count, T* dst, float scale, int shift) {
   const int rest = count % AC4::samples, whole = count - rest;
@@ -44,7 +45,7 @@ void scalePackColours(const int32_t* sums, int count, T* dst, float scale, int s
   for (int x = 0, length; x < whole; x += length) {
     length = std::min<int>(std::size(all), whole - x);
     scalePack(sums + x, length, all, scale, shift);
-    copyChannels<AC4>(all, dst + x, length);
+    copyColours(all, dst + x, length);
   }
   if (lastPart == LastPart::Written) scalePack(sums + whole, rest, dst + whole, scale, shift);
 }
