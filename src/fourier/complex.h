@@ -11,6 +11,13 @@ struct Complex {
   V re, im;
 };
 
+// Keeps the compiler from reading a vector anew for each of its uses: reads are scarcer than arithmetic.
+template <class V>
+inline V inRegister(V v) {
+  if constexpr (SeveralLanes<V>) asm("" : "+x"(v));
+  return v;
+}
+
 template <class V>
 inline Complex<V> operator+(Complex<V> a, Complex<V> b) {
   return {a.re + b.re, a.im + b.im};
@@ -29,7 +36,7 @@ inline Complex<V> operator*(Complex<V> a, Complex<V> b) {
 // All lanes times the same number.
 template <SeveralLanes V>
 inline Complex<V> operator*(Complex<V> a, Complex<float> b) {
-  return a * Complex<V>{spread<V>(b.re), spread<V>(b.im)};
+  return Complex<V>{inRegister(a.re), inRegister(a.im)} * Complex<V>{spread<V>(b.re), spread<V>(b.im)};
 }
 
 template <class V>
@@ -48,10 +55,25 @@ inline Complex<V> turned(Complex<V> a) {
   return {a.im, -a.re};
 }
 
+// a + turned(b) or, with a negative sign, a - turned(b).
+template <int sign, class V>
+inline Complex<V> plusTurned(Complex<V> a, Complex<V> b) {
+  return sign > 0 ? a + turned(b) : a - turned(b);
+}
+
 template <class V>
 inline Complex<V> swapped(Complex<V> a) {
   return {a.im, a.re};
 }
+
+// The form in which tables keep what a Complex<V> is multiplied by.
+template <class V>
+struct FactorType {
+  using type = Complex<float>;
+};
+
+template <class V>
+using FactorFor = typename FactorType<V>::type;
 
 inline Complex<float> rounded(Complex<double> a) { return {float(a.re), float(a.im)}; }
 

@@ -2,9 +2,34 @@
 // their coefficients k, a partner row the imaginary ones, and for the rest of the way the two are one complex signal.
 #pragma once
 #include "core/image.h"
+#include "fourier/recombine.h"
 #include "fourier/transform.h"
 
 namespace tessel::VARIANT::fourier {
+
+// Copies a square of floats, turned over its diagonal: from(i) and to(i) point to their rows. It goes in strips of four
+// columns, for which the registers suffice, and reading takes the halves of wide rows where they belong.
+template <class V, class From, class To>
+inline void copyTransposed(From from, To to) {
+  if constexpr (!SeveralLanes<V>) {
+    store(to(0), load(from(0)));
+  } else {
+    for (int c = 0; c < lanesOf<V>; c += 4) {
+      const auto row = [=](int i) -> V {
+        if constexpr (lanesOf<V> == 4) return load<V>(from(i));
+        else return _mm256_loadu2_m128(from(i + 4) + c, from(i) + c);
+      };
+      const V evenLeft = interleaved<0>(row(0), row(2)), evenRight = interleaved<1>(row(0), row(2));
+      const V oddLeft = interleaved<0>(row(1), row(3)), oddRight = interleaved<1>(row(1), row(3));
+      store(to(c), interleaved<0>(evenLeft, oddLeft));
+      store(to(c + 1), interleaved<1>(evenLeft, oddLeft));
+      store(to(c + 2), interleaved<0>(evenRight, oddRight));
+      store(to(c + 3), interleaved<1>(evenRight, oddRight));
+    }
+  }
+}
+
+constexpr int partnerRow(int k, int height) { return k ? height - k : height / 2; }
 
 // The sides are powers of two; the width and half the height are at least as many as the lanes. There and back
 // multiplies the pixels by their number.
@@ -36,18 +61,10 @@ struct Plane {
   // The rows from k on, with their partners, to the lanes of transform.x and back. k is a multiple of the lanes below
   // half the height.
   void fetch(int k) const {
-    const Signals<V> x = transform.x;
-    for (int c = 0; c < width; c += Lanes) {
-      const Columns columns = columnsFrom(c);
-      transposeSquare<V>([=](int i) { return columns(k + i); }, [=](int j, Complex<V> v) { x(c + j, v); });
-    }
+    forEachSquare(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inRows, inLanes); });
   }
   void put(int k) const {
-    const Signals<V> x = transform.x;
-    for (int c = 0; c < width; c += Lanes) {
-      const Columns columns = columnsFrom(c);
-      transposeSquare<V>([=](int j) { return x(c + j); }, [=](int i, Complex<V> v) { columns(k + i, v); });
-    }
+    forEachSquare(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inLanes, inRows); });
   }
 
   // Of the rows that have been fetched. In lane 0 of k = 0, values 0 and width / 2 are pairs of real coefficients.
@@ -72,12 +89,26 @@ struct Plane {
       store(rows[imRow], value.im);
     }
 
-    int partner(int k) const { return k ? height - k : height / 2; }
-    Complex<V> operator()(int k) const { return read(k, partner(k)); }
-    void operator()(int k, Complex<V> value) const { write(k, partner(k), value); }
+    Complex<V> operator()(int k) const { return read(k, partnerRow(k, height)); }
+    void operator()(int k, Complex<V> value) const { write(k, partnerRow(k, height), value); }
   };
 
   Columns columnsFrom(int c) const { return {rows.from(c, 0), height}; }
+
+  // Calls visit(inRows, inLanes) with the two places of each square of real or of imaginary parts.
+  template <class Visit>
+  [[gnu::flatten]] void forEachSquare(int k, Visit visit) const {
+    float *reRows[Lanes], *imRows[Lanes];
+    for (int i = 0; i < Lanes; ++i) {
+      reRows[i] = rows[k + i];
+      imRows[i] = rows[partnerRow(k + i, height)];
+    }
+    Complex<V>* const x = transform.x.values;
+    for (int c = 0, end = width; c < end; c += Lanes) {
+      visit([&](int i) { return reRows[i] + c; }, [=](int j) { return reinterpret_cast<float*>(&x[c + j].re); });
+      visit([&](int i) { return imRows[i] + c; }, [=](int j) { return reinterpret_cast<float*>(&x[c + j].im); });
+    }
+  }
 
   auto halfTurns() const {
     const Turn* table = transform.turns.table;

@@ -33,18 +33,4 @@ struct OneOf {
   float* realPart(int i) const { return reinterpret_cast<float*>(values + i) + lane; }
 };
 
-// Turns a square of values over its diagonal: lane j of from(i) becomes lane i of what goes to(j).
-template <class V, class From, class To>
-inline void transposeSquare(From from, To to) {
-  V re[lanesOf<V>], im[lanesOf<V>];
-  for (int i = 0; i < lanesOf<V>; ++i) {
-    const Complex<V> value = from(i);
-    re[i] = value.re;
-    im[i] = value.im;
-  }
-  transpose(re);
-  transpose(im);
-  for (int j = 0; j < lanesOf<V>; ++j) to(j, Complex<V>{re[j], im[j]});
-}
-
 }  // namespace tessel::VARIANT::fourier

@@ -1,44 +1,26 @@
-// The Fourier transform of as many signals as a vector has lanes. Their length is a power of two. Passes of four values
-// at a time go to and fro between two rooms and sort the coefficients on their way. Everything else, be it scaling,
-// packing or another layout, is a reader or a writer around this.
+// The Fourier transform of as many signals as a vector has lanes. Their length is a power of two. Short transforms of
+// values that lie far apart come first; then each pass joins four spectra into one, in place. Everything else, be it
+// scaling, packing or another layout, is a reader or a writer around this.
 #pragma once
-#include "fourier/signals.h"
-#include "fourier/turns.h"
+#include "fourier/butterfly.h"
 
 namespace tessel::VARIANT::fourier {
 
 enum Direction { ToSpectrum, FromSpectrum };
 
 template <class V>
-struct Four {
-  Complex<V> a, b, c, d;
-};
-
-template <class V>
-inline Four<V> transformFour(Complex<V> a, Complex<V> b, Complex<V> c, Complex<V> d) {
-  const Complex<V> evenSum = a + c, evenDifference = a - c;
-  const Complex<V> oddSum = b + d, oddDifference = turned(b - d);
-  return {evenSum + oddSum, evenDifference + oddDifference, evenSum - oddSum, evenDifference - oddDifference};
-}
-
-template <class V>
 struct Transform {
-  Turns turns;
-  Signals<V> x, y;  // room for the longest signals
+  TurnsOf<FactorFor<V>> turns;
+  Signals<V> x, y;  // room for the longest signals: x is the user's, the transform works in y
 
   // Turns the values from(0) to from(n - 1) of every lane into coefficients. All are read before the first is written:
-  // both may have the same place, and it may be x.
+  // both may have the same place. The coefficients may also stay in y.
   template <class From, class To>
   void forward(int n, From from, To to) const {
-    if (n <= 4) return finish(n, 1, from, to);
-    Signals<V> full = y, empty = x;
-    pass(n, 1, from, full);
-    int step = 4;
-    for (; 4 * step < n; step *= 4) {
-      pass(n, step, full, empty);
-      std::swap(full, empty);
-    }
-    finish(n, step, full, to);
+    if (n == 1) return transformFixed<1, V>(from, to);
+    if (n == 2) return transformFixed<2, V>(from, to);
+    for (int length = begin(n, from); length < n / 4; length *= 4) joinInPlace(n, length);
+    join(n / 4, y, to);
   }
 
   // The same with the opposite sign in the exponent. Neither of them divides by n.
@@ -49,65 +31,44 @@ struct Transform {
   }
 
  private:
+  // Fills y with spectra whose length is n over a power of four, and returns that length.
   template <class From>
-  static Four<V> transformFourOf(From from, int i, int apart) {
-    return transformFour<V>(from(i), from(i + apart), from(i + 2 * apart), from(i + 3 * apart));
+  int begin(int n, From from) const {
+    if (n == 4) return beginWith<1>(n, from);
+    if (n == 8) return beginWith<2>(n, from);
+    if (n == 16) return beginWith<4>(n, from);
+    // Sixteen values at once pay only where each takes a single register.
+    constexpr int EvenLength = requires(Complex<V> value) { value.parts; }
+    ? 16 : 4;
+    return orderOf(n) % 2 ? beginWith<8>(n, from) : beginWith<EvenLength>(n, from);
   }
 
-  // Makes `step` interleaved signals four times as many, each a quarter as long.
-  template <class From, class To>
-  void pass(int n, int step, From from, To to) const {
-    const int stride = turns.length / n;
-    for (int p = 0; p < n / 4; p += step) {
-      const Turn w = turns.table[p * stride];
-      for (int q = 0; q < step; ++q) {
-        const Four<V> k = transformFourOf(from, p + q, n / 4);
-        to(4 * p + q, k.a);
-        to(4 * p + q + step, k.b * w.once);
-        to(4 * p + q + 2 * step, k.c * w.twice);
-        to(4 * p + q + 3 * step, k.d * w.thrice);
-      }
-    }
+  // The spectrum of the values i, i + count, i + 2 count and so on goes where the bits of i point, back to front.
+  template <int length, class From>
+  [[gnu::flatten]] int beginWith(int n, From from) const {
+    const int count = n / length, surplusBits = orderOf(turns.length) - orderOf(n);
+    const auto* const table = turns.table;
+    Complex<V>* const spectra = y.values;
+    for (int i = 0; i < count; ++i)
+      transformFixed<length, V>(from, Signals<V>{spectra + (table[i].reversed >> surplusBits)}, i, count);
+    return length;
   }
 
-  // The last pass turns nothing and leaves its values where they were.
-  template <class From, class To>
-  static void finish(int n, int step, From from, To to) {
-    if (n == 4 * step) {
-      for (int q = 0; q < step; ++q) {
-        const Four<V> k = transformFourOf(from, q, step);
-        to(q, k.a);
-        to(q + step, k.b);
-        to(q + 2 * step, k.c);
-        to(q + 3 * step, k.d);
-      }
-    } else if (n == 2 * step) {
-      for (int q = 0; q < step; ++q) {
-        const Complex<V> a = from(q), b = from(q + step);
-        to(q, a + b);
-        to(q + step, a - b);
-      }
-    } else {
-      to(0, from(0));
+  [[gnu::noinline]] void joinInPlace(int n, int length) const {
+    for (Signals<V> four = y; four.values != y.values + n; four.values += 4 * length) join(length, four, four);
+  }
+
+  // Makes one spectrum of four that have this length: those of the values 4 i, 4 i + 2, 4 i + 1 and 4 i + 3.
+  template <class To>
+  [[gnu::flatten]] void join(int length, Signals<V> from, To to) const {
+    const int stride = turns.length >> orderOf(4 * length);
+    const auto* w = turns.table;
+    for (int k = 0; k < length; ++k, w += stride) {
+      const Complex<V> b = from(k + 2 * length) * w->once, d = from(k + 3 * length) * w->thrice;
+      const Complex<V> c = from(k + length) * w->twice;
+      butterfly(from(k), b, c, d, to, k, length);
     }
   }
 };
-
-// A real signal of 2 n values is transformed as n complex ones, each an even value + i times the odd one after it. This
-// turns their coefficients into those of the real signal, or back into twice theirs. Coefficient 0 stands for 0 and n,
-// which are real. turn(k) is exp(-pi i k / n).
-template <Direction direction, class TurnAt, class From, class To>
-inline void recombine(int n, TurnAt turn, From from, To to) {
-  constexpr float half = direction == ToSpectrum ? 0.5f : 1;
-  const auto ends = from(0);
-  to(0, decltype(ends){ends.re + ends.im, ends.re - ends.im});
-  for (int k = 1; 2 * k <= n; ++k) {
-    const Complex<float> w = scaled(turned(turn(k)), half);
-    const auto a = from(k), b = conjugate(from(n - k));
-    const auto even = scaled(a + b, half), odd = (a - b) * (direction == ToSpectrum ? w : conjugate(w));
-    to(k, even + odd);
-    to(n - k, conjugate(even - odd));
-  }
-}
 
 }  // namespace tessel::VARIANT::fourier

@@ -1,10 +1,25 @@
 // The points on the unit circle by which a transform turns its values.
 #pragma once
+#include <array>
+#include <bit>
 #include <numbers>
 
 #include "fourier/complex.h"
 
 namespace tessel::VARIANT::fourier {
+
+constexpr int orderOf(int length) { return std::countr_zero(unsigned(length)); }
+
+// Entry k is exp(-2 pi i k / n). The compiler computes them.
+template <int n>
+inline constexpr auto Circle = [] {
+  std::array<Complex<float>, n> turns{};
+  for (int k = 0; k < n; ++k) {
+    const double angle = 2 * std::numbers::pi * k / n;
+    turns[k] = {float(__builtin_cos(angle)), float(-__builtin_sin(angle))};
+  }
+  return turns;
+}();
 
 // The powers of exp(-2 pi i part), from the 0th on. In double precision, 2^27 of them stay right as floats.
 class Powers {
@@ -20,27 +35,41 @@ class Powers {
   Complex<double> base_, power_{1, 0};
 };
 
-// exp(-2 pi i k / length), its square and its cube.
-struct Turn {
-  Complex<float> once, twice, thrice;
+// The number after `number` for one who counts with the bits of the numbers below `end` back to front.
+constexpr int nextReversed(int number, int end) {
+  int bit = end / 2;
+  for (; number & bit; bit /= 2) number ^= bit;
+  return number | bit;
+}
+
+// Entry k of a table.
+template <class Factor>
+struct TurnOf {
+  Factor once, twice, thrice;  // exp(-2 pi i k / length), its square and its cube
+  int reversed;                // k with its bits back to front, as a number below the length
 };
 
 // A view of the turns for the first quarter of the circle. They serve signals of this length and all shorter ones.
-struct Turns {
-  const Turn* table;
+template <class Factor>
+struct TurnsOf {
+  const TurnOf<Factor>* table;
   int length;
 
-  static constexpr int countFor(int length) { return length / 4 + 1; }
+  // The shortest transforms look up four reversed numbers, whatever their length.
+  static constexpr int countFor(int length) { return std::max(length / 4 + 1, 4); }
 
   // The table has room for countFor(length) turns.
-  static Turns computedIn(Turn* table, int length) {
+  static TurnsOf computedIn(TurnOf<Factor>* table, int length) {
     Powers powers(1.0 / length);
-    for (int k = 0; k < countFor(length); ++k) {
+    for (int k = 0, reversed = 0; k < countFor(length); ++k, reversed = nextReversed(reversed, length)) {
       const Complex<double> w = powers.next();
-      table[k] = {rounded(w), rounded(w * w), rounded(w * w * w)};
+      table[k] = {Factor(rounded(w)), Factor(rounded(w * w)), Factor(rounded(w * w * w)), reversed};
     }
     return {table, length};
   }
 };
+
+using Turn = TurnOf<Complex<float>>;
+using Turns = TurnsOf<Complex<float>>;
 
 }  // namespace tessel::VARIANT::fourier
