@@ -43,6 +43,8 @@ constexpr bool ordersFloatsByBits = !hasVectors;   // in ThresholdValue32f: -0 i
 constexpr bool takesNanForNegative = !hasVectors;  // its root is the default NaN, with a warning
 
 // Fourier transforms
+constexpr int longestComplexFftOrder = hasVectors ? 28 : 27;  // real signals may be twice as long
+constexpr bool hasCoarseSines = hasVectors;                   // the x87 unit gains nothing from fewer digits
 
 // ---- Where one method overtakes another ----
 

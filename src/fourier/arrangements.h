@@ -1,0 +1,85 @@
+// An arrangement says where the values of a caller's complex signal lie. read<n>(i) and write<n>(i, run) move the run
+// of n values from value i on, which is a multiple of n. exchanged() is the same signal with its real and imaginary
+// parts exchanged, and that is all that sets an inverse transform apart. A new layout is one more arrangement.
+#pragma once
+#include "fourier/runs.h"
+#include "fourier/transform.h"
+
+namespace tessel::VARIANT::fourier {
+
+// Real and imaginary parts in turn.
+template <class T, bool imaginaryFirst = false>
+struct Interleaved {
+  T* parts;
+
+  T* re(int i) const { return parts + 2 * i + imaginaryFirst; }
+  T* im(int i) const { return parts + 2 * i + !imaginaryFirst; }
+
+  template <int n>
+  Run<n> read(int i) const {
+    const Run<n> run = loadRun<n>(parts + 2 * i);
+    return imaginaryFirst ? swapped(run) : run;
+  }
+  template <int n>
+  void write(int i, Run<n> run) const {
+    storeRun<n>(parts + 2 * i, imaginaryFirst ? swapped(run) : run);
+  }
+
+  Interleaved<T, !imaginaryFirst> exchanged() const { return {parts}; }
+};
+
+// Real and imaginary parts lie apart, each at place(i) of its array. Those of a run are neighbours.
+template <class T, class Place>
+struct Parted {
+  T *realParts, *imaginaryParts;
+  Place place;
+
+  T* re(int i) const { return realParts + place(i); }
+  T* im(int i) const { return imaginaryParts + place(i); }
+
+  template <int n>
+  Run<n> read(int i) const {
+    return loadRun<n>(re(i), im(i));
+  }
+  template <int n>
+  void write(int i, Run<n> run) const {
+    storeRun<n>(re(i), im(i), run);
+  }
+
+  Parted exchanged() const { return {imaginaryParts, realParts, place}; }
+};
+
+template <class T>
+inline auto planar(T* re, T* im) {
+  return Parted{re, im, [](int i) { return i; }};
+}
+
+// FftSplit4Layout: four real parts, then their imaginary parts. The signal begins with value `first` of the array.
+template <class T>
+inline auto inFours(T* parts, int first = 0) {
+  return Parted{parts, parts + 4, [first](int i) { return (first + i) + ((first + i) & ~3); }};
+}
+
+// A column of an image, whose rows are so many floats apart. It is only read.
+struct Column {
+  const float *realParts, *imaginaryParts;
+  int apart;
+
+  template <int n>
+  Run<n> read(int i) const {
+    const auto partAt = [*this, i](int j) { return load((j % 2 ? imaginaryParts : realParts) + (i + j / 2) * apart); };
+    if constexpr (n == 1) return {partAt(0), partAt(1)};
+    else return {vectorOf<2 * n>(partAt)};
+  }
+
+  Column exchanged() const { return {imaginaryParts, realParts, apart}; }
+};
+
+// What a forward transform must read or write to go in this direction.
+template <Direction direction, class Arrangement>
+inline auto directed(Arrangement signal) {
+  if constexpr (direction == ToSpectrum) return signal;
+  else return signal.exchanged();
+}
+
+}  // namespace tessel::VARIANT::fourier

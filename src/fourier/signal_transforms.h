@@ -1,0 +1,127 @@
+// The Fourier transforms of one signal, as its record says. Forward is the sum over x[j] exp(-2 pi i j k / n), inverse
+// has the other sign. The destination may be the source. The work buffer may lie anywhere, or be null: then a transform
+// allocates what it needs.
+//
+// StatusNullPointer and StatusWrongSpec for the record, StatusNullPointer for the signals, StatusOutOfMemory.
+#pragma once
+#include "core/copy.h"
+#include "fourier/real_signal.h"
+#include "fourier/signal_record.h"
+
+namespace tessel::VARIANT {
+namespace fourier {
+
+// Calls use(transform) once the arguments are in order; transform(source, destination) takes any arrangements.
+template <Direction direction, class Use>
+inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGiven, void* buffer, Use use) {
+  if (const Status status = checkRecord(spec, kind)) return status;
+  if (!signalsGiven) return StatusNullPointer;
+  WorkArea work(buffer, spec->workBytes);
+  if (!work && spec->workBytes) return StatusOutOfMemory;
+
+  const DefaultArithmetic arithmetic;
+  SignalPlan::Value* const room = work.take<SignalPlan::Value>(0);  // all of it
+  return use([=](auto source, auto destination) {
+    spec->plan.transform(directed<direction>(source), directed<direction>(destination), spec->scales[direction], room);
+  });
+}
+
+// Real and imaginary parts in turn.
+template <Direction direction>
+Status transformComplex(const float* src, float* dst, const FftSpec* spec, void* buffer) {
+  return withTransform<direction>(spec, FftKindComplex, src && dst, buffer, [=](auto transform) {
+    transform(Interleaved{src}, Interleaved{dst});
+    return StatusOk;
+  });
+}
+
+// Two planes, with a complex record.
+template <Direction direction>
+Status transformPlanar(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm, const FftSpec* spec,
+                       void* buffer) {
+  return withTransform<direction>(spec, FftKindComplex, srcRe && srcIm && dstRe && dstIm, buffer, [=](auto transform) {
+    transform(planar(srcRe, srcIm), planar(dstRe, dstIm));
+    return StatusOk;
+  });
+}
+
+// ---- Real signals ----
+
+// A PackedRealSpectrum of n floats is FftSmallKernelRealOrder with the second float at the end: coefficient 0, the real
+// and imaginary parts of those that follow, coefficient n / 2.
+inline void packSpectrum(float* spectrum, int n) {
+  const float last = load(spectrum + 1);
+  move(spectrum + 2, spectrum + 1, n - 2);
+  store(spectrum + n - 1, last);
+}
+
+inline void unpackSpectrum(const float* packed, float* spectrum, int n) {
+  const Complex<float> ends{load(packed), load(packed + n - 1)};
+  move(packed + 1, spectrum + 2, n - 2);
+  storeRun<1>(spectrum, ends);
+}
+
+template <Direction direction>
+Status transformReal(const float* src, float* dst, const FftSpec* spec, void* buffer) {
+  return withTransform<direction>(spec, FftKindReal, src && dst, buffer, [=](auto transform) {
+    const auto transformHalf = [=](const float* from, float* to) { transform(Interleaved{from}, Interleaved{to}); };
+    const int n = 1 << spec->order;
+    if (n == 1) {
+      store(dst, load(src));
+    } else if (direction == ToSpectrum) {
+      transformByHalves<direction>(n / 2, spec->halfTurns, src, dst, transformHalf);
+      packSpectrum(dst, n);
+    } else {
+      unpackSpectrum(src, dst, n);
+      transformByHalves<direction>(n / 2, spec->halfTurns, dst, dst, transformHalf);
+    }
+    return StatusOk;
+  });
+}
+
+// ---- Columns 0 and 1 of rows of four values, with a complex record. Their results follow each other, in fours. ----
+
+// Neighbouring values lie `apart` floats apart. In place, the first result would overwrite the second column: that is
+// copied to memory of the transform's own.
+template <Direction direction>
+Status transformColumns(const float* re, const float* im, int apart, float* dst, const FftSpec* spec, void* buffer) {
+  return withTransform<direction>(spec, FftKindComplex, re && im && dst, buffer, [=](auto transform) -> Status {
+    const int n = 1 << spec->order;
+    const bool inPlace = dst == re || dst == im;
+    const Buffer<float> saved(inPlace ? SafeSize(n) * 2 : 0);
+    Column second{re + apart, im + apart, 4 * apart};
+    if (inPlace) {
+      if (!saved) return StatusOutOfMemory;
+      for (int i = 0; i < n; ++i) storeRun<1>(&saved[2 * i], second.read<1>(i));
+      second = {&saved[0], &saved[1], 2};
+    }
+    transform(Column{re, im, 4 * apart}, inFours(dst, 0));
+    transform(second, inFours(dst, n));
+    return StatusOk;
+  });
+}
+
+template <Direction direction>
+Status transformInterleavedColumns(const float* src, float* dst, const FftSpec* spec, void* buffer) {
+  return transformColumns<direction>(src, src ? src + 1 : nullptr, 2, dst, spec, buffer);
+}
+
+template <Direction direction>
+Status transformPlanarColumns(const float* srcRe, const float* srcIm, float* dst, const FftSpec* spec, void* buffer) {
+  return transformColumns<direction>(srcRe, srcIm, 1, dst, spec, buffer);
+}
+
+}  // namespace fourier
+
+constexpr auto FftForwardComplex_32fc = fourier::transformComplex<fourier::ToSpectrum>;
+constexpr auto FftInverseComplex_32fc = fourier::transformComplex<fourier::FromSpectrum>;
+constexpr auto FftForwardReal_32f = fourier::transformReal<fourier::ToSpectrum>;
+constexpr auto FftInverseReal_32f = fourier::transformReal<fourier::FromSpectrum>;
+constexpr auto FftMediumForwardPlanar_32f = fourier::transformPlanar<fourier::ToSpectrum>;
+constexpr auto FftMediumInversePlanar_32f = fourier::transformPlanar<fourier::FromSpectrum>;
+constexpr auto FftColumnPairForward_32fc = fourier::transformInterleavedColumns<fourier::ToSpectrum>;
+constexpr auto FftColumnPairInverse_32fc = fourier::transformInterleavedColumns<fourier::FromSpectrum>;
+constexpr auto FftColumnPairForwardPlanar_32f = fourier::transformPlanarColumns<fourier::ToSpectrum>;
+constexpr auto FftColumnPairInversePlanar_32f = fourier::transformPlanarColumns<fourier::FromSpectrum>;
+
+}  // namespace tessel::VARIANT
