@@ -29,6 +29,8 @@ void reorderRows(float* row, float* partner, int width, float scale, float* room
     storeAs<V>(room + i, load<V>(row + i));
     storeAs<V>(room + width + i, load<V>(partner + i));
   });
+
+  // The copies stand for the order that is left, the rows for the one that is reached.
   float *front = row, *back = partner, *re = room, *im = room + width;
   if (direction == FromSpectrum) {
     std::swap(front, re);

@@ -50,7 +50,7 @@ inline Pairs<n> scaled(Pairs<n> a, float factor) {
 }
 
 template <int n>
-constexpr auto ConjugateSigns = vectorOf<2 * n>([](int j) { return j % 2 ? -1.0f : 1.0f; });
+inline constexpr auto ConjugateSigns = vectorOf<2 * n>([](int j) { return j % 2 ? -1.0f : 1.0f; });
 
 template <int n>
 inline Pairs<n> conjugate(Pairs<n> a) {

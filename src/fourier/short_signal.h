@@ -30,9 +30,11 @@ template <int n, class Scale, class Destination>
   }
 }
 
+// For each square, those of its columns from 1 on.
 template <int n, int height>
 inline constexpr auto ShortTwists = [] {
-  std::array<RunFactors<n>, height / n*(n - 1)> twists{};
+  constexpr int Squares = height / n;
+  std::array<RunFactors<n>, (n - 1) * Squares> twists{};
   for (int k = 0, next = 0; k < height; k += n)
     for (int c = 1; c < n; ++c) twists[next++] = runFactors<n>([=](int j) { return Circle<n * height>[(k + j) * c]; });
   return twists;
