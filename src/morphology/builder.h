@@ -15,7 +15,7 @@ Status withPlan(int32_t roiWidth, const Mask& mask, int pixelBytes, bool resultH
   if (!resultHasPlace) return StatusNullPointer;
 
   const Plan plan(mask);
-  const Strips strips(mask, pixelBytes, roiWidth, Border::Replicated);
+  const Strips strips = stripsFor(mask, {Border::Replicated, pixelBytes, roiWidth});
   const SafeSize bytes = State::bytesFor(plan, strips);
   const SafeSize borderedRow = (SafeSize(roiWidth) + mask.size.width) * pixelBytes;  // an int counts its bytes
   if (!bytes.fits() || !borderedRow.fits()) return StatusOutOfMemory;

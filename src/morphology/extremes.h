@@ -34,12 +34,11 @@ inline void join(T* to, int count, const T* first, const Others*... others) {
 constexpr int FewRows = 5;
 
 // The same for a list of rows, none of which is `to`.
-template <class T>
-using JoinRows = void(const void* const* rows, int rowCount, T* to, int count);
+using JoinRows = void(const void* const* rows, int rowCount, void* to, int count);
 
 template <class Extreme, class T, int... r>
-void joinFewRows(const void* const* rows, int, T* to, int count) {
-  join<Extreme>(to, count, static_cast<const T*>(rows[r])...);
+void joinFewRows(const void* const* rows, int, void* to, int count) {
+  join<Extreme>(static_cast<T*>(to), count, static_cast<const T*>(rows[r])...);
 }
 
 // So many vectors side by side share the work of going through the list.
@@ -56,7 +55,8 @@ inline void joinVectorsAt(int x, const void* const* rows, int rowCount, T* to) {
 }
 
 template <class Extreme, class T>
-void joinManyRows(const void* const* rows, int rowCount, T* to, int count) {
+void joinManyRows(const void* const* rows, int rowCount, void* result, int count) {
+  T* const to = static_cast<T*>(result);
   constexpr int vectors = 4, stride = vectors * lanes<T>;
   if (count < stride)
     return forEachVector<T>(count, [=]<class V>(int x) { joinVectorsAt<Extreme, V, 1>(x, rows, rowCount, to); });
@@ -64,13 +64,19 @@ void joinManyRows(const void* const* rows, int rowCount, T* to, int count) {
   joinVectorsAt<Extreme, Vector<T>, vectors>(count - stride, rows, rowCount, to);
 }
 
+// The kernels for one kind of element and of extreme.
+struct RowJoiner {
+  JoinRows* byRowCount[FewRows + 1];
+
+  void operator()(const void* const* rows, int rowCount, void* to, int count) const {
+    byRowCount[lesser(rowCount - 1, FewRows)](rows, rowCount, to, count);
+  }
+};
+
 template <class Extreme, class T>
-void joinRows(const void* const* rows, int rowCount, T* to, int count) {
-  static constexpr JoinRows<T>* kernels[FewRows + 1] = {
-      joinFewRows<Extreme, T, 0>,          joinFewRows<Extreme, T, 0, 1>,          joinFewRows<Extreme, T, 0, 1, 2>,
-      joinFewRows<Extreme, T, 0, 1, 2, 3>, joinFewRows<Extreme, T, 0, 1, 2, 3, 4>, joinManyRows<Extreme, T>};
-  kernels[lesser(rowCount - 1, FewRows)](rows, rowCount, to, count);
-}
+constexpr RowJoiner joinRows{{joinFewRows<Extreme, T, 0>, joinFewRows<Extreme, T, 0, 1>,
+                              joinFewRows<Extreme, T, 0, 1, 2>, joinFewRows<Extreme, T, 0, 1, 2, 3>,
+                              joinFewRows<Extreme, T, 0, 1, 2, 3, 4>, joinManyRows<Extreme, T>}};
 
 // Calls use(offset) for the fewest parts that cover a length. The last one may overlap the one before it.
 template <class Use>

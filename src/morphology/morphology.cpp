@@ -24,8 +24,9 @@ Status check(Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize roi, const Ma
 Status applyOnce(const Kernels& kernels, Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize roi, const Mask& mask) {
   if (const Status status = check(src, dst, roi, mask)) return status;
   const Plan plan(mask);
-  Strips strips(mask, 1, roi.width, src.first == dst.first ? Border::InPlace : Border::Present);
-  if (strips.border == Border::Present && areaOf(mask.size) <= FewCells)  // callers count on no allocation
+  const Border border = src.first == dst.first ? Border::InPlace : Border::Present;
+  Strips strips = stripsFor(mask, {border, sizeof(uint8_t), roi.width, int(src.step)});
+  if (border == Border::Present && areaOf(mask.size) <= FewCells)  // callers count on no allocation
     while (State::bytesFor(plan, strips) > StackBytes) strips.columns /= 2;
 
   const Buffer<std::byte, StackBytes> block(State::bytesFor(plan, strips));

@@ -7,24 +7,29 @@ namespace tessel::VARIANT::morphology {
 
 // The last rows of a window's extremes. A row belongs to the windows whose bottom edge lies in that row of the source.
 struct State::Ring {
-  Rows<std::byte> rows;
-  int depth;  // 0 where the rows are those of the source itself, the older ones above the newest
-  int newest;
+  std::byte* first;
+  ptrdiff_t step;
+  ptrdiff_t bytes;       // 0 if the source itself is the ring: then `first` moves down with the mask
+  ptrdiff_t newest = 0;  // in bytes
 
   std::byte* add() {
-    if (++newest == depth) newest = 0;
-    return rows[newest];
+    newest = newest + step < bytes ? newest + step : 0;
+    return first + newest;
   }
-  const std::byte* rowOfAge(int age) const { return rows[newest - age + (age > newest ? depth : 0)]; }
+
+  const std::byte* beforeNewest(ptrdiff_t distance) const {
+    const ptrdiff_t place = newest - distance;
+    return first + (place < 0 ? place + bytes : place);
+  }
 };
 
-// Where the extremes of a part are found.
+// Where the extremes of a part begin: so many bytes before the newest row of a ring.
 struct State::Tap {
   const Ring* ring;
-  int age;
-  int offset;  // in bytes
+  ptrdiff_t distance;
 };
 
+// Joins the parts of a window into its ring, or those of the mask into the destination.
 struct State::Stage {
   ImageSize window;
   Tap* taps;
@@ -36,14 +41,15 @@ struct State::Stage {
 
 // Narrow strips keep the rings in the cache, but the columns that the mask reaches beside a strip are computed twice.
 // In place, a strip would overwrite what the next one needs.
-Strips::Strips(const Mask& mask, int pixelBytes, int imageWidth, Border border)
-    : pixelBytes(pixelBytes), imageWidth(imageWidth), border(border), columns(imageWidth) {
-  constexpr int stripBytes = 2048;
-  if (border != Border::InPlace) columns = lesser(imageWidth, greater(stripBytes / pixelBytes, mask.size.width));
+Strips stripsFor(const Mask& mask, Source source) {
+  constexpr int stripBytes = 4096;
+  if (source.border == Border::InPlace) return {source, source.width};
+  return {source, lesser(source.width, greater(stripBytes / source.pixelBytes, mask.size.width))};
 }
 
 static SafeSize rowBytesFor(const Plan& plan, Strips strips) {
-  return WorkArea::bytesFor<std::byte>((SafeSize(strips.columns) + (plan.mask().size.width - 1)) * strips.pixelBytes);
+  return WorkArea::bytesFor<std::byte>((SafeSize(strips.columns) + (plan.mask().size.width - 1)) *
+                                       strips.source.pixelBytes);
 }
 
 SafeSize State::bytesFor(const Plan& plan, Strips strips) {
@@ -69,19 +75,24 @@ State::State(const Plan& plan, Strips strips, WorkArea& area)
       stages_(area.take<Stage>(windowCount_ + 1)),
       rows_(area.take<const void*>(plan.partCount().value())) {
   const int rowBytes = rowBytesFor(plan, strips).value();
+  const auto ringFor = [&](ImageSize window) -> Ring {
+    if (areaOf(window) == 1 && strips.source.border == Border::Present) return {nullptr, strips.source.step, 0};
+    const int bytes = plan.depthOf(window) * rowBytes;
+    return {area.take<std::byte>(bytes), rowBytes, bytes};
+  };
   Stage* stage = stages_;
   Tap* tap = area.take<Tap>(plan.partCount().value());
   const auto addTap = [&](Part part) {
-    *tap++ = {&stages_[plan.numberOf(part.window)].ring, part.age, part.left * strips.pixelBytes};
+    const Ring& ring = stages_[plan.numberOf(part.window)].ring;
+    *tap++ = {&ring, ptrdiff_t(int64_t(part.age) * ring.step - part.left * strips.source.pixelBytes)};
     ++stage->tapCount;
   };
+
   plan.forEachWindow([&](ImageSize window) {
-    const int depth = plan.depthOf(window);
-    *stage = {window, tap, 0, Ring{{area.take<std::byte>(depth * rowBytes), rowBytes}, depth, 0}};
+    *stage = {window, tap, 0, ringFor(window)};
     plan.forEachPartOf(window, addTap);
     ++stage;
   });
-  if (strips.border == Border::Present) stages_[0].ring.depth = 0;
   *stage = {maskSize_, tap, 0, Ring{}};
   plan.forEachPartOfMask(addTap);
 }
@@ -102,30 +113,29 @@ void State::applyToStrip(const Kernels& kernels, Image<const std::byte> src, Ima
     addPixels(kernels, src, left - anchor_.x, rowsRead - 1 - anchor_.y, width);
     for (int i = 1; i < windowCount_ && stages_[i].window.height <= rowsRead; ++i)
       run(kernels, stages_[i], stages_[i].ring.add(), width - (stages_[i].window.width - 1));
-    if (y >= 0) run(kernels, stages_[windowCount_], dst[y] + left * strips_.pixelBytes, columns);
+    if (y >= 0) run(kernels, stages_[windowCount_], dst[y] + left * strips_.source.pixelBytes, columns);
   }
 }
 
 // Makes so many pixels of the source, from (x, y) on, the newest row of the first ring.
-void State::addPixels(const Kernels& kernels, Image<const std::byte> src, int x, int y, int count) {
+inline void State::addPixels(const Kernels& kernels, Image<const std::byte> src, int x, int y, int count) {
   Ring& ring = stages_[0].ring;
   int before = 0, after = 0;
-  if (strips_.border == Border::Replicated) {
+  if (strips_.source.border == Border::Replicated) {
     before = greater(0, -x);
     after = greater(0, x + count - src.width);
     y = clamped(y, 0, src.height - 1);
   }
-  const std::byte* const pixels = src[y] + (x + before) * strips_.pixelBytes;
-  if (strips_.border == Border::Present) ring.rows = {const_cast<std::byte*>(pixels), src.step};  // only read
+  const std::byte* const pixels = src[y] + (x + before) * strips_.source.pixelBytes;
+  if (strips_.source.border == Border::Present) ring.first = const_cast<std::byte*>(pixels);  // only read
   else kernels.extendRow(pixels, count - before - after, ring.add(), before, after);
 }
 
-void State::run(const Kernels& kernels, const Stage& stage, std::byte* to, int count) {
-  for (int i = 0; i < stage.tapCount; ++i) {
-    const Tap& tap = stage.taps[i];
-    rows_[i] = tap.ring->rowOfAge(tap.age) + tap.offset;
-  }
-  kernels.join(rows_, stage.tapCount, to, count);
+inline void State::run(const Kernels& kernels, const Stage& stage, std::byte* to, int count) {
+  const void** row = rows_;
+  for (const Tap *tap = stage.taps, *end = tap + stage.tapCount; tap != end; ++tap)
+    *row++ = tap->ring->beforeNewest(tap->distance);
+  kernels.joinRows(rows_, stage.tapCount, to, count * kernels.samples);
 }
 
 }  // namespace tessel::VARIANT::morphology

@@ -11,20 +11,16 @@ namespace tessel::VARIANT::morphology {
 
 // All that depends on the kind of pixel and of extreme.
 struct Kernels {
-  void (*join)(const void* const* rows, int rowCount, void* to, int pixels);
+  RowJoiner joinRows;
+  int samples;  // of a pixel
   void (*extendRow)(const std::byte* row, int width, std::byte* to, int before, int after);
 };
-
-template <class Extreme, class T, class Layout>
-void joinPixels(const void* const* rows, int rowCount, void* to, int pixels) {
-  joinRows<Extreme>(rows, rowCount, static_cast<T*>(to), pixels * Layout::samples);
-}
 
 template <class T, class Layout>
 constexpr int pixelBytesOf = sizeof(T) * Layout::samples;
 
 template <class Extreme, class T, class Layout>
-constexpr Kernels kernelsFor{joinPixels<Extreme, T, Layout>, extendRow<pixelBytesOf<T, Layout>>};
+constexpr Kernels kernelsFor{joinRows<Extreme, T>, Layout::samples, extendRow<pixelBytesOf<T, Layout>>};
 
 // What the mask finds at the edges of the source.
 enum class Border {
@@ -33,15 +29,20 @@ enum class Border {
   Replicated,  // the nearest pixel within them
 };
 
-// The images that a state is for, and the strips that they are cut into.
-struct Strips {
-  Strips(const Mask& mask, int pixelBytes, int imageWidth, Border border);
-
-  int pixelBytes;
-  int imageWidth;  // at most
+// The images that a state is for.
+struct Source {
   Border border;
+  int pixelBytes;
+  int width;     // at most
+  int step = 0;  // matters only for Border::Present, where rows are read where they lie
+};
+
+struct Strips {
+  Source source;
   int columns;  // of the result in one strip, at most
 };
+
+Strips stripsFor(const Mask& mask, Source source);
 
 class State {
  public:
@@ -52,7 +53,7 @@ class State {
   static State& buildIn(void* block, const Plan& plan, Strips strips);
   static State& in(void* block);
 
-  int maxWidth() const { return strips_.imageWidth; }
+  int maxWidth() const { return strips_.source.width; }
 
   void apply(const Kernels& kernels, Rows<const std::byte> src, Image<std::byte> dst);
 

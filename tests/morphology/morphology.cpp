@@ -69,7 +69,7 @@ Case randomCase(Random& random, int turn, int pixelBytes = 1) {
   const Case limits[] = {{{150, 9}, {6, 6}}, {{70, 6}, {90, 3}}, {{40, 12}, {3, 110}}, {{40, 8}, {30, 30}}};
   Case c = limits[turn % std::size(limits)];
   for (int* side : {&c.roi.width, &c.roi.height, &c.mask.width, &c.mask.height}) *side = random.between(1, *side);
-  if (turn % 20 == 0) c.roi.width += 4100 / pixelBytes;
+  if (turn % 20 == 0) c.roi.width += 8200 / pixelBytes;
   return c;
 }
 
@@ -166,6 +166,12 @@ TEST(DilateAndErode, CheckInTheirOrderAndWriteNothing) {
     EXPECT_EQ(routine(src.data(), 0, nullptr, 4, {4, 4}, set, {3, 3}, {}), StatusNullPointer);
   }
   EXPECT_TRUE(isUntouched(dst));
+}
+
+TEST(Morphology, JoinsALargeSquareFromFewParts) {
+  const std::vector<uint8_t> cells(255 * 255, 1);
+  const morphology::Plan plan({cells.data(), {255, 255}, {}});
+  EXPECT_LE(plan.partCount().value(), 32);
 }
 
 TEST(Morphology, SurvivesEveryFailureOfTheHeap) {

@@ -26,16 +26,33 @@ int baseSize(int size, bool hasCores) {
   return size <= 6 ? size : lesser((size - 1) | 1, LargestWithCore);
 }
 
-// No NaN and no -0: every order of comparisons gives the same.
-bool isOrdinary(const float* pixels, int count) {
-  constexpr int32_t infinity = 0x7F800000, negativeZero = INT32_MIN;
-  const auto isSpecial = [](auto bits) { return ((bits & INT32_MAX) > infinity) | (bits == negativeZero); };
-  using V = Vector<int32_t>;
-  V special{};
-  if (count >= lanesOf<V>) forEachPart(count, lanesOf<V>, [&](int x) { special |= isSpecial(load<V>(pixels + x)); });
-  else
-    for (int x = 0; x < count; ++x) special |= isSpecial(load<int32_t>(pixels + x));
-  return !any(special);
+// Without a NaN and a -0, every order of comparisons gives the same.
+bool isOrdinary(Pixel pixel) {
+  constexpr Pixel sign = 0x80000000, infinity = 0x7F800000;
+  return pixel != sign && (pixel & ~sign) <= infinity;
+}
+
+// The upper half of a -0 is the least of all 16-bit integers. The few denormals that share it only lose time.
+template <int n = lanes<int32_t>>
+bool areOrdinary(const float* pixels, int count) {
+  if constexpr (n > 1) {
+    using Floats = Vector<float, n>;
+    using Integers = Vector<int32_t, n>;
+    using Halves = Vector<int16_t, 2 * n>;
+    if (count >= 2 * n) {
+      Integers nans{};
+      Halves least{};
+      forEachPart(count, 2 * n, [&](int x) {
+        const Floats a = load<Floats>(pixels + x), b = load<Floats>(pixels + x + n);
+        nans |= (a != a) | (b != b);
+        least = lesser(least, lesser(Halves(a), Halves(b)));
+      });
+      return !any(nans | (Integers(least) >> 16 == INT16_MIN));
+    }
+  }
+  bool ordinary = true;
+  for (int x = 0; x < count; ++x) ordinary &= isOrdinary(PixelRow{pixels}[x]);
+  return ordinary;
 }
 
 // to[x] is the maximum of the ordinary pixels x to x + size - 1. Both work rows have room for all that are read.
@@ -49,7 +66,7 @@ void joinWindows(const float* pixels, int size, float* to, int count, float* wor
   const void* parts[morphology::FewRows];
   int partCount = 0;
   forEachPart(size, part, [&](int offset) { parts[partCount++] = pixels + offset; });
-  morphology::joinRows<Max>(parts, partCount, to, count);
+  morphology::joinRows<Max, float>(parts, partCount, to, count);
 }
 
 // Each pixel is joined with the one `by` places before it, or with the first. None is read after it was written.
@@ -125,7 +142,7 @@ void RowMaxima::innerMaxima(const float* from, float* to, int last) const {
   const auto inOrder = hasCores_ ? fromCore : fromCut;
   for (int x = 1, longest = LongStretch; x <= last;) {
     const int count = lesser(longest, last - x + 1);
-    if (isOrdinary(from + x, count + base_ - 1)) {
+    if (areOrdinary(from + x, count + base_ - 1)) {
       joinWindows(from + x, base_, to + x, count, work[0], work[1]);
       longest = lesser(2 * longest, LongStretch);
     } else if (count > ShortStretch) {
