@@ -20,6 +20,16 @@ struct Min {
   }
 };
 
+// Calls use(offset) for the fewest parts that cover a length. The last one may overlap the one before it.
+template <class Use>
+inline void forEachPart(int length, int part, Use use) {
+  for (int offset = 0; offset < length - part; offset += part) use(offset);
+  use(length - part);
+}
+
+// The length of the parts from which a long window is best joined.
+constexpr int quarterOf(int length) { return (length - 1) / 4 + 1; }
+
 // to[x] is the extreme of first[x] and all others[x], taken in this order. One of two rows may be `to` itself.
 template <class Extreme, class T, class... Others>
 inline void join(T* to, int count, const T* first, const Others*... others) {
@@ -30,11 +40,11 @@ inline void join(T* to, int count, const T* first, const Others*... others) {
   });
 }
 
-// So many rows are joined with all their addresses in registers.
-constexpr int FewRows = 5;
-
 // The same for a list of rows, none of which is `to`.
 using JoinRows = void(const void* const* rows, int rowCount, void* to, int count);
+
+// Each count of rows up to this has a loop of its own. The addresses of more would find no registers.
+constexpr int FewRows = 5;
 
 template <class Extreme, class T, int... r>
 void joinFewRows(const void* const* rows, int, void* to, int count) {
@@ -60,8 +70,7 @@ void joinManyRows(const void* const* rows, int rowCount, void* result, int count
   constexpr int vectors = 4, stride = vectors * lanes<T>;
   if (count < stride)
     return forEachVector<T>(count, [=]<class V>(int x) { joinVectorsAt<Extreme, V, 1>(x, rows, rowCount, to); });
-  for (int x = 0; x < count - stride; x += stride) joinVectorsAt<Extreme, Vector<T>, vectors>(x, rows, rowCount, to);
-  joinVectorsAt<Extreme, Vector<T>, vectors>(count - stride, rows, rowCount, to);
+  forEachPart(count, stride, [=](int x) { joinVectorsAt<Extreme, Vector<T>, vectors>(x, rows, rowCount, to); });
 }
 
 // The kernels for one kind of element and of extreme.
@@ -77,15 +86,5 @@ template <class Extreme, class T>
 constexpr RowJoiner joinRows{{joinFewRows<Extreme, T, 0>, joinFewRows<Extreme, T, 0, 1>,
                               joinFewRows<Extreme, T, 0, 1, 2>, joinFewRows<Extreme, T, 0, 1, 2, 3>,
                               joinFewRows<Extreme, T, 0, 1, 2, 3, 4>, joinManyRows<Extreme, T>}};
-
-// Calls use(offset) for the fewest parts that cover a length. The last one may overlap the one before it.
-template <class Use>
-inline void forEachPart(int length, int part, Use use) {
-  for (int offset = 0; offset < length - part; offset += part) use(offset);
-  use(length - part);
-}
-
-// The length of the parts from which a long window is best joined.
-constexpr int quarterOf(int length) { return (length - 1) / 4 + 1; }
 
 }  // namespace tessel::VARIANT::morphology

@@ -53,7 +53,7 @@ static SafeSize rowBytesFor(const Plan& plan, Strips strips) {
 }
 
 SafeSize State::bytesFor(const Plan& plan, Strips strips) {
-  if (!plan) return UINT32_MAX;
+  if (!plan) return UINT32_MAX;  // which does not fit
   return WorkArea::Slack + WorkArea::bytesFor<State>(1) + WorkArea::bytesFor<Stage>(plan.windowCount() + 1) +
          WorkArea::bytesFor<const void*>(plan.partCount()) + WorkArea::bytesFor<Tap>(plan.partCount()) +
          plan.rowCount() * rowBytesFor(plan, strips);

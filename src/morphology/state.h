@@ -1,4 +1,4 @@
-// A plan made ready for its way over images, which it goes in strips of columns, from top to bottom. For each window
+// A plan made ready for images, which it takes in strips of columns, each from top to bottom. For each window
 // of the plan a ring holds the last few rows of extremes. Every new row of the source adds a row to each ring, and one
 // to the result.
 //

@@ -110,6 +110,17 @@ TEST(MaximumFilter, DecidesTiesAndNansByTheOrderOfComparisons) {
   }
 }
 
+// Among zeros no comparison is decided, so the order alone says which pixel of a window of four comes out.
+TEST(MaximumFilter, KeepsTheOrderNearALonePixelAnywhereInALongRow) {
+  const auto chosenFrom = [](int x) { return x + (hasVectors ? 3 - x % 2 : x % 2 * 3); };
+  for (const uint32_t lone : {NegativeZero, QuietNan})
+    for (int place = 8; place < 590; ++place) {
+      const Bits src(600, 1, tight, [=](int x, int) { return x == place ? lone : 0; });
+      ASSERT_TRUE(matches(filtered(src, {4, 1}, {}), [&](int x, int) { return chosenFrom(x) == place ? lone : 0; }))
+          << place;
+    }
+}
+
 TEST(MaximumFilter, ChecksInItsOrderAndWritesNothing) {
   const Picture<float> src(4, 4), dst(4, 4);
   const Picture<uint8_t> buffer(1000);

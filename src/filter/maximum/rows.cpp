@@ -7,7 +7,6 @@
 namespace tessel::VARIANT::maximum {
 namespace {
 using morphology::forEachPart;
-using morphology::join;
 
 constexpr int LargestWithCore = 15, LargestBase = 63;
 
