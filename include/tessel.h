@@ -413,16 +413,16 @@ TESSEL_API Status tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, 
 
 /* ---- Matrices ---------------------------------------------------------------------------------------------------- */
 
-/* A matrix has n rows of n doubles, at any address. Element (i, j) lies i * stride1 + j * stride2 bytes behind the first:
- * the strides are 8 * n and 8 for a matrix stored by rows, 8 and 8 * n for one stored by columns. Both must be positive
- * multiples of 8. The bytes between elements are neither read nor written. */
+/* A matrix has n rows of n doubles, at any address. Element (i, j) lies i * stride1 + j * stride2 bytes behind the
+ * first: the strides are 8 * n and 8 for a matrix stored by rows, 8 and 8 * n for one stored by columns. Both must be
+ * positive multiples of 8. The bytes between elements are neither read nor written. */
 
 /* The determinant of a matrix, in *pDst. That of a singular matrix is 0 or a rounding error, with StatusOk.
  *
- * Orders 3 to 6 are expanded by minors and do not touch pBuffer, which must not be null all the same. Like a
- * formula in the caller's own code, they are subject to the thread's SSE rounding mode and exception masks.
- * All other orders are eliminated with partial pivoting in pBuffer, which holds 8 * n * n + 4 * n bytes. They give 0 when
- * the magnitude of a pivot is below 2 * n^3 * DBL_MIN, when that of the last is not above it, and for a NaN.
+ * Orders 3 to 6 are expanded by minors and do not touch pBuffer, which must not be null all the same. Like a formula in
+ * the caller's own code, they are subject to the thread's SSE rounding mode and exception masks.
+ * All other orders are eliminated with partial pivoting in pBuffer, which holds 8 * n * n + 4 * n bytes. They give 0
+ * when the magnitude of a pivot is below 2 * n^3 * DBL_MIN, when that of the last is not above it, and for a NaN.
  * The last bits may depend on the processor and, for orders 3 to 6, on whether srcStride2 is 8.
  *
  * Errors: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride. */
@@ -430,18 +430,18 @@ TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, 
                                         double* pBuffer, double* pDst);
 
 /* The eigenvalues and eigenvectors of a symmetric matrix. pDstValues receives n adjacent values, and column k of
- * pDstVectors the vector of value k, of length 1. The vectors are orthogonal, and have the same signs on every processor.
- * The values descend, except for order 2: there the one of larger magnitude comes first.
+ * pDstVectors the vector of value k. The vectors are orthogonal, of length 1, and have the same signs on every
+ * processor. The values descend, except for order 2: there the one of larger magnitude comes first.
  *
  * Both triangles of the source must be filled in; their symmetry is not checked. pBuffer holds 8 * n * n bytes; order 1
  * does not touch it, but it must not be null. The source, the buffer, the values and the single elements of the vectors
  * must not overlap.
  *
- * Errors: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix). Then, from order 2 on:
+ * Errors: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
  * - StatusNoConvergence, from order 3 on, as a rule for elements that are not finite or whose squares are not. Both
  *   outputs have been written to and mean nothing.
- * - StatusSingularMatrix when the product of the values has a magnitude of at most 2^-52, as that of a regular matrix
- *   with small elements may have. For order 2 nothing is written; from order 3 on both outputs are complete and right. */
+ * - StatusSingularMatrix, from order 2 on, when the product of the values has a magnitude of at most 2^-52, as it may
+ *   for a regular matrix of small elements. For order 2 nothing is written; from order 3 on both outputs are valid. */
 TESSEL_API Status tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1, int32_t srcStride2,
                                                           double* pBuffer, double* pDstVectors, int32_t dstStride1,
                                                           int32_t dstStride2, double* pDstValues, int32_t n);

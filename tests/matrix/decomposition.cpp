@@ -161,7 +161,7 @@ TEST(Decomposition, ReportsWhatItCannotDo) {
 // The x87 unit may get by, with the wider exponents of its registers.
 TEST(Decomposition, ReportsNoSuccessAfterASquareHasOverflowed) {
   for (const Square& a :
-       {Square{{1e200, 1, 0}, {1, -1e200, 0}, {0, 0, 3}}, {{1, 0, 1e154}, {0, 2, 0}, {1e154, 0, 3}}}) {
+       {Square{{1e200, 1, 1}, {1, 2, 1e200}, {1, 1e200, 0}}, {{1, 0, 1e154}, {0, 2, 0}, {1e154, 0, 3}}}) {
     const Call call(a);
     EXPECT_TRUE(call.status == StatusNoConvergence || errorOf(a, call) < 1e-12) << testing::PrintToString(a);
   }
