@@ -32,7 +32,7 @@ struct DoubleFlavour {  // errs by 0.501 units in the last place at most
 struct QuickFlavour {  // by 2.4 units
   using Number = float;
   static constexpr Number Pi[] = {0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f}, RestOfPi = 0x1.68c234p-38f;
-  static constexpr Number Series[] = {2.6033806e-6f, -1.9808962e-4f, 8.3330665e-3f, -0.1666666f};
+  static constexpr Number Series[] = {2.6047805e-6f, -1.9809163e-4f, 8.3330628e-3f, -0.1666666f};
   static constexpr Number Slope = 1;
 };
 

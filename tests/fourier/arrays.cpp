@@ -72,6 +72,8 @@ Bits randomAngles(int count) {
 
 TEST(Waves, AreAsExactAsTheirFlavour) {
   const Bits angles = randomAngles(3000), results(angles.width());
+  store(angles.floats(0), 505.79642f);  // these two all but hit a zero of a wave, and need every digit of pi
+  store(angles.floats(1), 252.89821f);
   for (const auto& [sine, cosine, units, share] : Flavours)
     for (const Waves waves : {sine, cosine}) {
       ASSERT_EQ(waves(angles.floats(), results.floats(), angles.width()), StatusOk);
