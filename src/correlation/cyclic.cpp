@@ -29,10 +29,13 @@ CyclicConvolver::CyclicConvolver(ImageSize size) : memory_(nullptr, bytesFor(siz
   plane_ = {size.width, size.height, rows, {turns, x, y}};
 }
 
+// Measured. The transforms cost a pixel in proportion to the order of the area; copies and the product add to that.
 double CyclicConvolver::costOf(ImageSize size, double tiles) {
-  const double area = double(size.width) * size.height;
+  constexpr double perOrder = 2.5, besides = 10, outOfCache = 1.3, kernelInTiles = 0.5;
+  constexpr int highestOrderInCache = 16;
   const int order = __builtin_ctz(size.width) + __builtin_ctz(size.height);
-  return (tiles + 0.5) * area * (order + 4) * (order > 16 ? 3.9 : 3);
+  const double perPixel = (order * perOrder + besides) * (order > highestOrderInCache ? outOfCache : 1);
+  return (tiles + kernelInTiles) * size.width * size.height * perPixel;
 }
 
 void CyclicConvolver::takeKernel(int used) const {
