@@ -24,6 +24,8 @@ const Case cases[] = {
     {"Nearest/x2", Nearest, QuarterHd, FullHd},
     {"Nearest/by2.4", Nearest, FullHd, Preview},
     {"Linear/x2", Linear, QuarterHd, FullHd},
+    {"Linear/x1.5", Linear, {1280, 720}, FullHd},
+    {"Linear/by2.4", Linear, FullHd, Preview},
     {"Cubic/x2", CubicCatmullRom, QuarterHd, FullHd},
     {"Lanczos/x2", Lanczos, QuarterHd, FullHd},
     {"Linear+antialias/by2.4", Linear | AntialiasFlag, FullHd, Preview},

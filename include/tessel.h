@@ -118,7 +118,8 @@ typedef enum InterpolationKind {
 #define AntialiasFlag 0x20000000u
 
 /* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
- * them that it covers in part take that share of their nearest interpolated pixel: over black, or over their content. */
+ * them that it covers in part take that share of their nearest interpolated pixel: over black, or over their content.
+ */
 #define EdgeScaleFlag 0x40000000u
 #define EdgeBlendFlag 0x80000000u
 
@@ -152,7 +153,8 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
- * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
+ * filters' weights and rows would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full
+ * result. */
 TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
                                                     ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
                                                     double xFactor, double yFactor, double xShift, double yShift,

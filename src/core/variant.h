@@ -53,7 +53,7 @@ constexpr bool shufflesByteTables = variant >= VariantSse41;
 constexpr int mostHistogramLevelsCompared = variant >= VariantAvx2 ? 96 : hasVectors ? 56 : 7;  // more are searched
 
 // Resizing
-constexpr bool reducesColumnsFirst = hasVectors;
+constexpr bool reducesColumnsFirst = variant >= VariantAvx2;  // with antialiasing
 
 // The median filter merges sorted rows for masks below these limits, and counts values from there on.
 constexpr int medianMergeWidthLimit = variant >= VariantAvx2 ? 64 : hasVectors ? 32 : 8;

@@ -136,7 +136,7 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
       {{Nearest, 1, 1, 0, -1, {1, 1, INT32_MAX, INT32_MAX}, Everything}, 1, 10},
       {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},  // the last centre lies beyond the source
       {{Lanczos, 1e300, 1}, 0, 20},
-      {{Linear | EdgeScaleFlag, 1.1}, 0, 11},  // a hair more than 11 columns
+      {{Linear | EdgeScaleFlag, 1.1 + 1e-11, 1, 2 - 5e-11}, 2, 13},  // a hair more on both sides
       {{SuperSampling, 1e-9, 1e-9, 0.5, 0.5}, 0, 1},
       {{Linear | AntialiasFlag, 1e-4, 1, 0.5}, 0, 1},
   };
@@ -223,11 +223,12 @@ TEST(Resize, RoundsAsTheVariantDoes) {
   EXPECT_EQ(shifted(int16_t(), 996, Linear, 0.50002, 3, 3), variant == VariantGeneric ? 998 : 999);  // a float's half
 }
 
-TEST(Resize, AveragesWholeBlocksExactly) {
+template <class T>
+void expectExactBlockMeans() {
   Random random;
-  const auto src = random.picture<int16_t>(120, 24);
+  const auto src = random.picture<T>(120, 24);
   for (const ImageSize block : {ImageSize{2, 2}, {4, 4}, {1, 2}, {3, 2}, {2, 1}, {6, 1}, {5, 12}}) {
-    const Picture<int16_t> dst(120 / block.width, 24 / block.height);
+    const Picture<T> dst(120 / block.width, 24 / block.height);
     const double xFactor = asStored(1.0 / block.width), yFactor = asStored(1.0 / block.height);
     resize(src, dst, {SuperSampling, xFactor, yFactor});
     EXPECT_TRUE(matches(dst,
@@ -239,6 +240,11 @@ TEST(Resize, AveragesWholeBlocksExactly) {
                         }))
         << block.width << " x " << block.height;
   }
+}
+
+TEST(Resize, AveragesWholeBlocksExactly) {
+  expectExactBlockMeans<uint8_t>();
+  expectExactBlockMeans<int16_t>();
 }
 
 // Floats hold these factors: the emulator rounds to the host's precision even what the x87 unit only copies.

@@ -117,25 +117,46 @@ struct Columns {
   int offsets[WidestStrip];  // where each window begins among the interleaved numbers
 };
 
+// Two windows at once, for one channel. By itself a long window would keep the processor waiting for its own sums.
+template <class Number, class Weight>
+inline void sumTwoWindows(const Number* first, const Number* second, const Weight* weights, int taps,
+                          Numbers<Number>* sums) {
+  using V = Numbers<Number>;
+  const auto tap = [=](int k, int i) {
+    return load<V>((i < 2 ? first : second) + k * Batch<Number> + i % 2 * Lanes<Number>);
+  };
+  const auto weight = [=](int k, int i) { return spread<V>(weights[i < 2 ? k : taps + k]); };
+  V total[4];
+  for (int i = 0; i < 4; ++i) total[i] = tap(0, i) * weight(0, i);
+  for (int k = 1; k < taps; ++k)
+    for (int i = 0; i < 4; ++i) total[i] = multiplyAdd(tap(k, i), weight(k, i), total[i]);
+  for (int i = 0; i < 4; ++i) sums[i] = total[i];
+}
+
 // Filters a batch of interleaved rows, and lays the results out as rows again, a pitch apart.
 template <class Pixel, int Taps, class Number, class Weight>
 [[gnu::noinline]] void filterRows(const Number* vectors, const Columns<Weight>& columns, Number* rows) {
   using V = Numbers<Number>;
   constexpr int samples = Pixel::samples;
   constexpr int pixels = samples == Quad ? 1 : ColumnGroup;  // so many fill whole quads
-  const int taps = columns.taps;
+  const int taps = columns.taps, weightsEach = weightsFor(Taps, taps);
   const int *offset = columns.offsets, *const end = offset + columns.count;
   const Weight* weights = columns.weights;
   for (; offset < end; offset += pixels, rows += pixels * samples) {
-    V sums[pixels * samples][2];
-    for (int i = 0; i < pixels; ++i, weights += weightsFor(Taps, taps)) {
-      V pixel[2 * samples] = {};
-      sumTaps<Taps, 2 * Pixel::channels>(vectors + offset[i], samples * Batch<Number>, weights, taps, pixel);
-      for (int j = 0; j < 2 * samples; ++j) sums[i * samples + j / 2][j % 2] = pixel[j];
+    V sums[2 * pixels * samples];  // both halves of the batch, for one sample after the other
+    if constexpr (Taps == AnyTaps && samples == 1) {
+      for (int i = 0; i < pixels; i += 2, weights += 2 * weightsEach)
+        sumTwoWindows(vectors + offset[i], vectors + offset[i + 1], weights, taps, sums + 2 * i);
+    } else {
+      for (int i = 0; i < pixels; ++i, weights += weightsEach)
+        sumTaps<Taps, 2 * Pixel::channels>(vectors + offset[i], samples * Batch<Number>, weights, taps,
+                                           sums + 2 * i * samples);
     }
+    if constexpr (Pixel::keepsFourth) sums[2 * Pixel::channels] = sums[2 * Pixel::channels + 1] = V{};
     for (int half = 0; half < 2; ++half)
       for (int s = 0; s < pixels * samples; s += Quad) {
-        V quad[] = {sums[s][half], sums[s + 1][half], sums[s + 2][half], sums[s + 3][half]};
+        const V* const first = sums + 2 * s + half;
+        V quad[] = {first[0], first[2], first[4], first[6]};
         storeAcross(quad, rows + half * Lanes<Number> * Pitch + s, Pitch);
       }
   }

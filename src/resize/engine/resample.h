@@ -5,8 +5,8 @@
 
 namespace tessel::VARIANT::resize {
 
-// What lies between source and destination stays on the stack, unless antialiasing makes the windows very long.
-constexpr int StackScratchBytes = 80 * 1024;
+// What lies between source and destination fits on the stack, unless antialiasing makes the windows very long.
+constexpr int StackScratchBytes = 72 * 1024;
 
 template <template <class, class> class Order, class T, class Number>
 [[gnu::noinline]] Status resample(const Job& job, const Passes<T, Number>& passes, ImageSize taps) {
@@ -15,12 +15,14 @@ template <template <class, class> class Order, class T, class Number>
   alignas(BlockAlignment) Number stackScratch[stackSize];
 
   const int columnWeights = weightsFor(passes.taps, taps.width), rowWeights = weightsFor(passes.taps, taps.height);
-  const SafeSize leastScratch = Order<T, Number>::leastScratch(job.across, taps, passes.pixel);
-  const bool onStack = leastScratch <= stackSize;
-  const SafeSize scratchSize = onStack ? stackSize : leastScratch + stackSize;
-  const SafeSize bytes = WorkArea::Slack + axisBytes<Weight>(job.across.count, columnWeights) +
-                         axisBytes<Weight>(job.down.count, rowWeights) +
-                         WorkArea::bytesFor<Number>(onStack ? 0 : scratchSize);
+  const SafeSize tableBytes = WorkArea::Slack + axisBytes<Weight>(job.across.count, columnWeights) +
+                              axisBytes<Weight>(job.down.count, rowWeights);
+
+  // Ample scratch memory makes for wider strips, but that is not worth an allocation.
+  const SafeSize least = Order<T, Number>::leastScratch(job.across, taps, passes.pixel), ample = least + stackSize;
+  const SafeSize ampleBytes = tableBytes + WorkArea::bytesFor<Number>(ample);
+  const bool onStack = least <= stackSize && ampleBytes > job.bufferSize;
+  const SafeSize scratchSize = onStack ? stackSize : ample, bytes = onStack ? tableBytes : ampleBytes;
   if (!bytes.fits()) return StatusBadSize;
   WorkArea area = job.workArea(bytes);
   if (!area) return StatusOutOfMemory;

@@ -80,7 +80,6 @@ template <class T, class Number>
 struct RowsFirst {
   using Weight = WeightFor<T, Number>;
 
-  // More scratch memory than this makes for wider strips, which overlap less.
   static SafeSize leastScratch(const Mapping& across, ImageSize taps, int pixel) {
     const int spacing = windowSpacing(across, taps.width);
     const SafeSize columns = spacing ? SafeSize(spacing) * ColumnGroup : SafeSize(groupSpan(across, taps.width));
@@ -91,8 +90,9 @@ struct RowsFirst {
     const int pixel = work.passes.pixel, spacing = windowSpacing(across, work.columns.taps);
     const int interleavedSize = work.scratchSize - FilteredRows<T, Number>::sizeFor(work.rows.taps).value();
     const int room = (interleavedSize / Batch<Number> - Quad) / pixel;
+    const int widest = work.rows.taps > 8 ? WidestStrip / 2 : WidestStrip;  // many rows must share the cache
     for (int from = 0; from < work.columns.count;) {
-      const Strip<Weight> strip(work.columns, from, WidestStrip / pixel, room, pixel * Batch<Number>, spacing);
+      const Strip<Weight> strip(work.columns, from, widest / pixel, room, pixel * Batch<Number>, spacing);
       makeStrip(work, strip, spacing);
       from += strip.count;
     }

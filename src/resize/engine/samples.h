@@ -82,7 +82,7 @@ inline void copySamples(const T* from, T* to, int count) {
 // Writes samples `begin` up to `end` of a row. makeBlock(x, values) yields the four vectors from sample x on; where the
 // samples fill no block, that reaches beyond their end.
 template <bool keepsFourth, class V, class T, class MakeBlock>
-inline void storeRow(T* row, int begin, int end, MakeBlock makeBlock) {
+[[gnu::always_inline]] inline void storeRow(T* row, int begin, int end, MakeBlock makeBlock) {
   constexpr int block = 4 * lanesOf<V>;
   T few[block];
   const bool isShort = end - begin < block;

@@ -53,9 +53,10 @@ struct Strip : Columns<Weight> {
   }
 };
 
-// The most source columns that lie under a group of columns.
+// The source columns that a strip needs room for: those under a group, and several windows, or strips would hold little
+// but their overlap.
 inline double groupSpan(const Mapping& across, int taps) {
-  return lesser(ColumnGroup * across.inverse + taps + 1, across.size + 1.0);
+  return lesser(ColumnGroup * greater<double>(across.inverse, taps) + taps + 1, across.size + 1.0);
 }
 
 }  // namespace tessel::VARIANT::resize

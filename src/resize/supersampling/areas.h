@@ -7,11 +7,22 @@
 
 namespace tessel::VARIANT::resize {
 
+// Sums up `count` samples of each row of a footprint. Up to two inner rows go along with the first and the last one.
 template <class T, class Sum>
 [[gnu::noinline]] void sumFootprint(Rows<const T> rows, Footprint<Sum> footprint, int count, Sum* __restrict sums) {
   const T *const first = rows[footprint.first], *const last = rows[footprint.last];
-  for (int i = 0; i < count; ++i) sums[i] = load(first + i) * footprint.head + load(last + i) * footprint.tail;
-  addRows(rows, footprint.first + 1, footprint.last, count, sums);
+  const auto sumEndsWith = [=](auto... inner) {
+    for (int i = 0; i < count; ++i) {
+      Sum sum = load(first + i) * footprint.head + load(last + i) * footprint.tail;
+      if constexpr (sizeof...(inner) > 0) sum += Sum((load(inner + i) + ...));
+      sums[i] = sum;
+    }
+  };
+  const int top = footprint.first + 1, innerRows = footprint.last - top;
+  if (innerRows < 1) sumEndsWith();
+  else if (innerRows == 1) sumEndsWith(rows[top]);
+  else sumEndsWith(rows[top], rows[top + 1]);
+  addRows(rows, top + 2, footprint.last, count, sums);
 }
 
 // Destination rows whose columns are summed up together.
@@ -31,7 +42,7 @@ class Bundle {
 
   // The rows hold the sums of the source columns from `begin` up to `end`. Replaces them by those of the footprints
   // that end among them, and returns how many these are. One that does not is continued by the next call. Behind the
-  // last footprint lies one that begins nowhere.
+  // last footprint lies one that is nowhere.
   [[gnu::noinline]] int sumColumns(int begin, int end, const Footprint<Sum>* footprints) {
     rowsToLanes((end - begin) * Parts);
     int count = 0;
@@ -44,21 +55,20 @@ class Bundle {
   static constexpr int Pitch = Chunk + 8;
 
   int sumPart(int part, int begin, int end, const Footprint<Sum>* footprints) {
-    const auto column = [&](int x) { return columns_[(x - begin) * Parts + part]; };
-    V sum = unfinished_[part];
-    int count = 0;
-    for (const Footprint<Sum>* footprint = footprints; footprint->first < end; ++footprint) {
-      int x = begin;
-      if (footprint->first >= begin) {
-        sum = column(footprint->first) * footprint->head;
-        x = footprint->first + 1;
-      }
-      for (const int stop = lesser(footprint->last, end); x < stop; ++x) sum += column(x);
-      if (footprint->last >= end) break;
-      pixels_[count++ * Parts + part] = sum + column(footprint->last) * footprint->tail;
-    }
-    unfinished_[part] = sum;
-    return count;
+    const auto column = [&](int x) { return columns_ + (x - begin) * Parts + part; };
+    // The sum of a footprint's columns before `stop`.
+    const auto sumUpTo = [&](const Footprint<Sum>& footprint, int stop) {
+      const bool isContinued = footprint.first < begin;
+      const V* next = column(isContinued ? begin : footprint.first + 1);
+      V sum = isContinued ? unfinished_[part] : next[-Parts] * footprint.head;
+      for (const V* const last = column(stop); next < last; next += Parts) sum += *next;
+      return sum;
+    };
+    const Footprint<Sum>* footprint = footprints;
+    for (V* pixel = pixels_ + part; footprint->last < end; ++footprint, pixel += Parts)
+      *pixel = sumUpTo(*footprint, footprint->last) + *column(footprint->last) * footprint->tail;
+    if (footprint->first < end) unfinished_[part] = sumUpTo(*footprint, end);
+    return int(footprint - footprints);
   }
 
   void rowsToLanes(int count) {
@@ -78,7 +88,7 @@ class Bundle {
   }
 
   alignas(BlockAlignment) Sum rows_[Height * Pitch] = {};
-  V columns_[Width * Parts], pixels_[(Width + Quad) * Parts], unfinished_[Parts] = {};
+  V columns_[(Width + 1) * Parts], pixels_[(Width + Quad) * Parts], unfinished_[Parts] = {};
 };
 
 template <class Sum, class Pixel, class T>
@@ -104,7 +114,7 @@ template <class Sum, class Pixel, class T>
   for (int left = 0, width; left < target.width; left += width) {
     width = lesser(stripWidth, target.width - left);
     for (int x = 0; x < width; ++x) columns[x] = across.at<Sum>(left + x);
-    columns[width].first = INT32_MAX;
+    columns[width].first = columns[width].last = INT32_MAX;
     for (int top = 0, height; top < target.height; top += height) {
       height = lesser(bundle.Height, target.height - top);
       for (int y = 0; y < height; ++y) rows[y] = down.at<Sum>(top + y);

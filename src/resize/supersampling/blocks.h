@@ -33,11 +33,14 @@ template <int width, int samples, class Sum>
 
 // What storeMeans() writes for a scale of 2^-shift.
 template <bool keepsFourth, int shift, class T, class Sum>
-[[gnu::noinline]] void storeShifted(const Sum* sums, int count, double, T* to) {
-  storeEach<keepsFourth>(sums, count, to, [](Sum sum) {
-    const Sum half = (1 << (shift - 1)) - (std::is_signed_v<T> && sum < 0);
-    return T(Sum(sum + half) >> shift);
-  });
+[[gnu::noinline]] void storeShifted(const Sum* __restrict sums, int count, double, T* to) {
+  T means[Chunk];
+  T* const place = keepsFourth ? means : to;
+  for (int i = 0; i < count; ++i) {
+    const Sum half = (1 << (shift - 1)) - (std::is_signed_v<T> && sums[i] < 0);
+    store(place + i, T(Sum(sums[i] + half) >> shift));
+  }
+  if constexpr (keepsFourth) copySamples<keepsFourth>(means, to, count);
 }
 
 // Halving and quartering both sides are the commonest reductions, and need no floating point.
@@ -50,11 +53,32 @@ auto meansFor(double scale) {
   return storeMeans<keepsFourth, T, Sum>;
 }
 
+// The commonest of all is done in one step: two neighbouring bytes are the halves of a lane. A row fills a vector.
+template <class V>
+void halveBytes(Rows<const uint8_t> source, Image<uint8_t> target) {
+  using Pairs = Vector<uint16_t, lanesOf<V> / 2>;
+  for (int y = 0; y < target.height; ++y) {
+    const uint8_t *const upper = source[2 * y], *const lower = source[2 * y + 1];
+    uint8_t* const to = target[y];
+    const auto means = [=](int x) {
+      const Pairs a = load<Pairs>(upper + 2 * x), b = load<Pairs>(lower + 2 * x);
+      return ((a & 0xFF) + (a >> 8) + (b & 0xFF) + (b >> 8) + 2) >> 2;
+    };
+    const auto halve = [=](int x) { store(to + x, narrowed<uint8_t>(means(x), means(x + lanesOf<Pairs>))); };
+    const int last = target.width - lanesOf<V>;
+    for (int x = 0; x < last; x += lanesOf<V>) halve(x);
+    halve(last);
+  }
+}
+
 // The source begins with the first block.
 template <class Pixel, class T>
 void averageBlocks(Rows<const T> source, Image<T> target, ImageSize block, double scale) {
   using Sum = BlockSum<T>;
   constexpr int samples = Pixel::samples;
+  if constexpr (std::is_same_v<T, uint8_t> && samples == 1 && hasVectors) {
+    if (block.width == 2 && scale == 0x1p-2 && target.width >= lanes<T>) return halveBytes<Vector<T>>(source, target);
+  }
   static constexpr decltype(&sumColumns<1, samples, Sum>) sumsByWidth[WidestBlock] = {
       sumColumns<1, samples>, sumColumns<2, samples>, sumColumns<3, samples>, sumColumns<4, samples>};
   const auto means = meansFor<Pixel::keepsFourth, T, Sum>(scale);

@@ -1,5 +1,5 @@
-// The first and the last step of every average: from source rows to their sums, and from sums to means. The loops are
-// plain enough for the compiler to make vector code of them.
+// The first and the last step of every average: from source rows to their sums, and from sums to means. The loops that
+// sum are plain enough for the compiler to make vector code of them.
 #pragma once
 #include "resize/engine/samples.h"
 
@@ -21,29 +21,45 @@ inline void addRows(Rows<const T> rows, int begin, int end, int count, Sum* sums
   for (; y < end; ++y) addRows(count, sums, rows[y]);
 }
 
-// Means of integers are taken in double precision, and halves go away from zero.
-template <class T, class Sum>
-inline T meanOf(Sum sum, double scale) {
-  if constexpr (std::is_floating_point_v<T>) {
-    return T(sum * Sum(scale));
+// sums * scale + halves in double precision, cut off.
+template <SeveralLanes V>
+inline LanesLike<int32_t, V> scaledInDouble(V sums, double scale, V halves) {
+  using Integers = LanesLike<int32_t, V>;
+  if constexpr (sizeof(V) == 32) {
+    const auto part = [=](__m128 s, __m128 h) {
+      return _mm256_cvttpd_epi32(_mm256_cvtps_pd(s) * scale + _mm256_cvtps_pd(h));
+    };
+    return Integers(_mm256_setr_m128i(part(_mm256_castps256_ps128(sums), _mm256_castps256_ps128(halves)),
+                                      part(_mm256_extractf128_ps(sums, 1), _mm256_extractf128_ps(halves, 1))));
   } else {
-    const double mean = sum * scale;
-    return saturated<T>(int32_t(mean + signedLike<T>(mean, 0.5)));
+    const auto part = [=](__m128 s, __m128 h) { return _mm_cvttpd_epi32(_mm_cvtps_pd(s) * scale + _mm_cvtps_pd(h)); };
+    return Integers(
+        _mm_unpacklo_epi64(part(sums, halves), part(_mm_movehl_ps(sums, sums), _mm_movehl_ps(halves, halves))));
   }
 }
 
-// Writes mean(sum) for up to a chunk of sums.
-template <bool keepsFourth, class T, class Sum, class Mean>
-inline void storeEach(const Sum* __restrict sums, int count, T* to, Mean mean) {
-  T means[Chunk + 4];  // the pixel at the edge may begin beyond the image
-  T* const place = keepsFourth ? means : to;
-  for (int i = 0; i < count; ++i) store(place + i, mean(sums[i]));
-  if constexpr (keepsFourth) copySamples<keepsFourth>(means, to, count);
+// n means, ready to be stored. Those of integers are taken in double precision, and halves go away from zero.
+template <class T, int n, class Sum>
+inline auto meansOf(const Sum* sums, double scale) {
+  if constexpr (std::is_floating_point_v<T>) {
+    return load<Vector<Sum, n>>(sums) * Sum(scale);
+  } else if constexpr (n == 1) {
+    const double mean = *sums * scale;
+    return int32_t(mean + signedLike<T>(mean, 0.5));
+  } else {
+    const auto totals = widened<float, n>(sums);
+    return scaledInDouble(totals, scale, signedLike<T>(totals, 0.5f));
+  }
 }
 
+// The sums lie in an array of at least a chunk. If they are integers, a Real holds them.
 template <bool keepsFourth, class T, class Sum>
 [[gnu::noinline]] void storeMeans(const Sum* sums, int count, double scale, T* to) {
-  storeEach<keepsFourth>(sums, count, to, [=](Sum sum) { return meanOf<T>(sum, scale); });
+  constexpr int n = std::is_same_v<Sum, double> ? 1 : lanes<int32_t>;
+  using Means = decltype(meansOf<T, n>(sums, scale));
+  storeRow<keepsFourth, Means>(to, 0, count, [=](int x, Means* means) {
+    for (int i = 0; i < 4; ++i) means[i] = meansOf<T, n>(sums + x + i * n, scale);
+  });
 }
 
 }  // namespace tessel::VARIANT::resize

@@ -9,9 +9,8 @@ namespace tessel::VARIANT::resize {
 // Whether sums of so many samples are exact, if these are integers, and keep enough digits if not.
 template <class Sum, class T>
 constexpr bool holdsSumOf(double count) {
-  constexpr double largestSample =
-      std::is_integral_v<T> ? -double(std::numeric_limits<T>::min()) + std::numeric_limits<T>::max() : 1;
-  return count * largestSample < double(uint64_t(1) << std::numeric_limits<Sum>::digits);
+  constexpr int sampleBits = std::is_integral_v<T> ? std::numeric_limits<T>::digits : 0;
+  return count <= double(uint64_t(1) << (std::numeric_limits<Sum>::digits - sampleBits));
 }
 
 template <class T, class Pixel>
@@ -22,7 +21,7 @@ Status superSample(const Job& job) {
   const double area = across.length() * down.length(), scale = job.superSampleArea;
 
   const bool areBlocks = across.areWhole() && down.areWhole() && across.areInside() && down.areInside();
-  if (areBlocks && across.length() <= WidestBlock && holdsSumOf<BlockSum<T>, T>(area)) {
+  if (areBlocks && across.length() <= WidestBlock && holdsSumOf<BlockSum<T>, T>(area) && holdsSumOf<Real, T>(area)) {
     const Rows<const T> blocks = source.from(int(across.start()) * Pixel::samples, int(down.start()));
     if (area == 1) {
       for (int y = 0; y < target.height; ++y)
