@@ -118,8 +118,8 @@ typedef enum InterpolationKind {
 #define AntialiasFlag 0x20000000u
 
 /* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
- * them that it covers in part take that share of their nearest interpolated pixel: over black, or over their content.
- */
+ * them that it covers in part take that share of their nearest interpolated pixel: over black (scale), or over what
+ * they held (blend). */
 #define EdgeScaleFlag 0x40000000u
 #define EdgeBlendFlag 0x80000000u
 

@@ -133,14 +133,16 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
       {{Linear, 1, 1, 0.5}, 0, 11},
       {{Linear, 2, 1, 0, 0, {}, {5, 0, 9, 1}}, 5, 14},
       {{CubicBC, 1, 1, 3, 0, {2, 0, 4, 1}}, 5, 9},
-      {{Nearest, 1, 1, 0, -1, {1, 1, INT32_MAX, INT32_MAX}, Everything}, 1, 10},
-      {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},  // the last centre lies beyond the source
+      {{Nearest, 1, 1, 0, -5, {1, 1, INT32_MAX, INT32_MAX}, Everything}, 1, 10},
+      {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},   // the last centre lies beyond the source
+      {{Linear, 1e-12, 1, 0.5 - 5e-11}, 0, 1},  // far beyond
+      {{Lanczos, 1e-12, 1, 0.5 + 5e-11}, 0, 1},
       {{Lanczos, 1e300, 1}, 0, 20},
       {{Linear | EdgeScaleFlag, 1.1 + 1e-11, 1, 2 - 5e-11}, 2, 13},  // a hair more on both sides
       {{SuperSampling, 1e-9, 1e-9, 0.5, 0.5}, 0, 1},
       {{Linear | AntialiasFlag, 1e-4, 1, 0.5}, 0, 1},
   };
-  const auto src = plain<uint8_t>(10, 2, 7);
+  const auto src = plain<uint8_t>(10, 6, 7);
   for (const auto& c : cases) {
     const Picture<uint8_t> dst(20, 1);
     ASSERT_EQ(resize(src, dst, c.request), StatusOk) << &c - cases;

@@ -196,8 +196,8 @@ constexpr Passes<T, RealFor<T>> realPasses(typename Passes<T, RealFor<T>>::Weigh
   using Number = RealFor<T>;
   using Weight = WeightFor<T, Number>;
   constexpr auto blendEdge = blendRows<Pixel::keepsFourth, Taps, edge, T, Number, Weight>;
-  constexpr auto blend = blendRows < Pixel::keepsFourth, Taps, std::is_integral_v<T> ? inner : edge, T, Number,
-                 Weight > ;
+  constexpr Rounding inside = std::is_integral_v<T> ? inner : edge;
+  constexpr auto blend = blendRows<Pixel::keepsFourth, Taps, inside, T, Number, Weight>;
   return {Pixel::samples, Taps, weigh, filterRows<Pixel, Taps, Number, Weight>, blend, blendEdge, blendEdge};
 }
 

@@ -8,6 +8,7 @@ namespace tessel::VARIANT::resize {
 // What lies between source and destination fits on the stack, unless antialiasing makes the windows very long.
 constexpr int StackScratchBytes = 72 * 1024;
 
+// The taps are the width and height of a window, no more than those of the source unless they are two.
 template <template <class, class> class Order, class T, class Number>
 [[gnu::noinline]] Status resample(const Job& job, const Passes<T, Number>& passes, ImageSize taps) {
   using Weight = WeightFor<T, Number>;
@@ -20,9 +21,10 @@ template <template <class, class> class Order, class T, class Number>
 
   // Ample scratch memory makes for wider strips, but that is not worth an allocation.
   const SafeSize least = Order<T, Number>::leastScratch(job.across, taps, passes.pixel), ample = least + stackSize;
-  const SafeSize ampleBytes = tableBytes + WorkArea::bytesFor<Number>(ample);
-  const bool onStack = least <= stackSize && ampleBytes > job.bufferSize;
-  const SafeSize scratchSize = onStack ? stackSize : ample, bytes = onStack ? tableBytes : ampleBytes;
+  const bool hasAmple = tableBytes + WorkArea::bytesFor<Number>(ample) <= job.bufferSize;
+  const bool onStack = !hasAmple && least <= stackSize;
+  const SafeSize scratchSize = onStack ? stackSize : hasAmple ? ample : least;
+  const SafeSize bytes = tableBytes + WorkArea::bytesFor<Number>(onStack ? 0 : scratchSize);
   if (!bytes.fits()) return StatusBadSize;
   WorkArea area = job.workArea(bytes);
   if (!area) return StatusOutOfMemory;

@@ -83,6 +83,7 @@ class Bundle {
     if constexpr (HoldsPixels) {
       for (int x = 0; x < count; ++x) storeQuads(row(0) + x * samples, row(Height - 1) + x * samples, pixels_[x]);
     } else {
+      for (int x = count; x % Quad; ++x) pixels_[x] = V{};
       for (int x = 0; x < count; x += Quad) storeAcross(pixels_ + x, row(0) + x, Pitch);
     }
   }

@@ -83,7 +83,7 @@ void averageBlocks(Rows<const T> source, Image<T> target, ImageSize block, doubl
       sumColumns<1, samples>, sumColumns<2, samples>, sumColumns<3, samples>, sumColumns<4, samples>};
   const auto means = meansFor<Pixel::keepsFourth, T, Sum>(scale);
 
-  alignas(BlockAlignment) Sum columns[Chunk * WidestBlock], pixels[Chunk];
+  alignas(BlockAlignment) Sum columns[Chunk * WidestBlock], pixels[Chunk] = {};
   for (int y = 0; y < target.height; ++y)
     for (int x = 0, count; x < target.width; x += count) {
       count = lesser(Chunk / samples, target.width - x);

@@ -52,7 +52,7 @@ inline auto meansOf(const Sum* sums, double scale) {
   }
 }
 
-// The sums lie in an array of at least a chunk. If they are integers, a Real holds them.
+// A few sums are read along with those behind them, in an array of a chunk. If they are integers, a Real holds them.
 template <bool keepsFourth, class T, class Sum>
 [[gnu::noinline]] void storeMeans(const Sum* sums, int count, double scale, T* to) {
   constexpr int n = std::is_same_v<Sum, double> ? 1 : lanes<int32_t>;
