@@ -1,8 +1,8 @@
 /* tessel: image-processing and small-matrix primitives for 32-bit x86 processes.
  *
  * What holds for every function:
- * - It returns a Status. Errors are listed in the order in which they are looked for; the first one found is returned,
- *   and nothing is written unless its description says so.
+ * - It returns a Status: StatusOk, or one of those listed with it. They are looked for in that order. The first error
+ *   found is returned, and nothing is written unless the description says so.
  * - An image is a pointer to its first pixel and a step: the number of bytes from one row to the next. Images may lie
  *   at any address. The bytes between rows are never written.
  * - The end of its name says what it works on. Elements: 1u bits, 8u and 16u unsigned integers, 16s signed ones, 32f
@@ -91,7 +91,7 @@ enum {
 
 /* Each chooses the fastest code that the processor and the operating system can run, for the functions of one module.
  * The first call of a module's function does that by itself; these may be called at any time, or never.
- * Returns StatusOk or WarningProcessorNotRecognised; the choice is the same with both. */
+ * Statuses: WarningProcessorNotRecognised, with which the choice is made all the same. */
 TESSEL_API Status tessel41qovcvInit(void); /* morphology states, the maximum filter, the Gaussian buffer size */
 TESSEL_API Status tessel41qoviInit(void);  /* all other functions on images */
 TESSEL_API Status tessel41qovmInit(void);  /* matrices */
@@ -125,7 +125,7 @@ typedef enum InterpolationKind {
 
 /* The bytes of work buffer for resizing srcRoi into dstRoi, whatever the factors and shifts. nChannel is 1 for C1, and
  * 3 or 4 for AC4. The size depends a little on the processor.
- * StatusNullPointer; StatusBadSize for a region with a negative offset or no pixels; StatusBadChannelCount;
+ * Statuses: StatusNullPointer; StatusBadSize for a region with a negative offset or no pixels; StatusBadChannelCount;
  * StatusBadInterpolation; StatusBadSize, with *pSize set to 0, for 2^31 bytes or more; WarningAntialiasIgnored, with
  * the size. */
 TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel,
@@ -149,7 +149,7 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * differ in their last place. A NaN or an infinity spoils the pixels whose filter window holds it, be it with the
  * weight 0; at the image's edges, windows keep their size and lie inside.
  *
- * StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
+ * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
@@ -191,7 +191,7 @@ TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSiz
  * the span is no multiple of the number of bins, the first bins are one wider: 4 levels from 0 to 10 are 0, 4, 7, 10.
  * The bounds may be any numbers; 257 levels from 0 to 256 count each value of 8 bits. If upperLevel is below
  * lowerLevel, all bins are 0 and the levels fall, unless the span is shorter than nLevels - 1: then all are lowerLevel.
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. For 16 bits also StatusOutOfMemory,
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. For 16 bits also StatusOutOfMemory,
  * with the levels written and the bins 0. */
 TESSEL_API Status tessel41qoviHistogramEven_8u_C1R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
                                                    int32_t* pHist, int32_t* pLevels, int32_t nLevels,
@@ -204,7 +204,7 @@ TESSEL_API Status tessel41qoviHistogramEven_16s_C1R(const int16_t* pSrc, int32_t
                                                     int32_t lowerLevel, int32_t upperLevel);
 
 /* The same for each of three channels, with its own entry in each of the five arrays. The last three are only read.
- * Errors: StatusNullPointer for an argument; channel by channel StatusNullPointer and StatusBadHistLevels;
+ * Statuses: StatusNullPointer for an argument; channel by channel StatusNullPointer and StatusBadHistLevels;
  * StatusBadSize, StatusBadStep. */
 TESSEL_API Status tessel41qoviHistogramEven_8u_AC4R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
                                                     int32_t* pHist[3], int32_t* pLevels[3], int32_t nLevels[3],
@@ -212,7 +212,7 @@ TESSEL_API Status tessel41qoviHistogramEven_8u_AC4R(const uint8_t* pSrc, int32_t
 
 /* A histogram over the caller's levels. They need not rise: a pixel counts in every bin that holds it. A NaN is in no
  * bin, and a bin with a NaN for a level is empty.
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. */
 TESSEL_API Status tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t srcStep, ImageSize roiSize,
                                                      int32_t* pHist, const float* pLevels, int32_t nLevels);
 
@@ -225,7 +225,7 @@ TESSEL_API Status tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t 
  * - Where ranges overlap, the last one counts.
  * - A range that holds a single value of the pixels' type maps it to pValues[k], saturated. A range that lies above
  *   the type's highest value is taken to hold that one.
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels; for 16 bits StatusOutOfMemory. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels; for 16 bits StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviLUT_Linear_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                  const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
 TESSEL_API Status tessel41qoviLUT_Linear_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
@@ -235,13 +235,13 @@ TESSEL_API Status tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcD
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
  * one counts. Pixels in no range, NaNs among them, keep their bits.
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                   const float* pValues, const float* pLevels, int32_t nLevels);
 
 /* Turns set bits into pixels of 255 and clear ones into 0. Each source row begins in its first byte, after
  * srcBitOffset % 8 bits, counted from the highest. Only bytes that hold a pixel are read.
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep; StatusBadSize for a negative offset. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep; StatusBadSize for a negative offset. */
 TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                                uint8_t* pDst, int32_t dstStep, ImageSize roiSize);
 
@@ -259,7 +259,7 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
  * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row is much faster.
  *
- * Errors: StatusNullPointer; StatusBadSize for the region or the kernel; StatusZeroDivisor; StatusBadStep unless
+ * Statuses: StatusNullPointer; StatusBadSize for the region or the kernel; StatusZeroDivisor; StatusBadStep unless
  * srcStep holds dstRoiSize.width + kw - 1 pixels and dstStep dstRoiSize.width; StatusBadSize for a kernel of 2 GiB or
  * more. */
 
@@ -297,12 +297,8 @@ TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcSt
  * maskSize.height - 1 rows from source pixel (-anchor.x, -anchor.y) on: all of these must exist, and no others are
  * read. Steps need not be even.
  *
- * StatusNullPointer  pSrc or pDst is null
- * StatusBadSize      a side of dstRoiSize is not positive
- * StatusBadStep      a step is not positive
- * StatusBadMaskSize  a side of the mask is not positive, or even
- * StatusBadAnchor    the anchor lies outside the mask
- * StatusOutOfMemory  there is no work memory, or the mask has 2^28 cells or more; never for masks up to 5x5 */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusBadMaskSize (a side is not positive,
+ * or even), StatusBadAnchor, StatusOutOfMemory (also for a mask of 2^28 cells or more; never for masks up to 5x5). */
 TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst, int32_t dstStep,
                                                    ImageSize dstRoiSize, ImageSize maskSize, AnchorPoint anchor);
 
@@ -316,22 +312,22 @@ TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t 
  * signs are the largest, either. The same call gives the same result on all processors with SSE2. On those without,
  * these cases may go another way, and a signalling NaN may come out quiet.
  *
- * StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for dstStep:
- * StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for
+ * dstStep: StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
 TESSEL_API Status tessel41qoviFilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                                int32_t dstStep, ImageSize roiSize, ImageSize maskSize,
                                                                AnchorPoint anchor, uint8_t* pBuffer);
 
 /* The bytes of a work buffer that serves all regions up to this width and all masks up to this height:
  * (8 * roiWidth + 80) * maskSize.height + 32.
- * StatusNullPointer, StatusBadSize (roiWidth), StatusBadMaskSize, StatusBadSize (the result exceeds 2^31 - 1). */
+ * Statuses: StatusNullPointer, StatusBadSize (roiWidth), StatusBadMaskSize, StatusBadSize (2 GiB or more). */
 TESSEL_API Status tessel41qoviFilterMaxGetBufferSize_32f_C1R(int32_t roiWidth, ImageSize maskSize,
                                                              int32_t* pBufferSize);
 
 /* The bytes of a work buffer for a Gaussian filter of kernelSize by kernelSize taps; the filter itself is not in this
  * library. The size depends on the processor, and not on the region's height.
- * StatusNullPointer, StatusBadSize (roiSize), StatusInvalidArgument (kernelSize is even or below 3), StatusBadSize
- * (the result exceeds 2^31 - 1). */
+ * Statuses: StatusNullPointer, StatusBadSize (roiSize), StatusInvalidArgument (kernelSize is even or below 3),
+ * StatusBadSize (2 GiB or more). */
 TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize, int32_t kernelSize,
                                                                int32_t* pBufferSize);
 
@@ -344,9 +340,9 @@ TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize
 /* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. They work in
  * place if pSrc equals pDst and the steps are equal. Out of place, a mask of at most 32 bytes allocates nothing.
  *
- * StatusNullPointer, StatusBadStep (not positive), StatusBadSize, StatusBadMaskSize, StatusZeroMask, StatusBadAnchor,
- * StatusStepTooSmall (srcStep is below roiSize.width + maskSize.width - 1, or dstStep below roiSize.width),
- * StatusOutOfMemory. */
+ * Statuses: StatusNullPointer, StatusBadStep (not positive), StatusBadSize, StatusBadMaskSize, StatusZeroMask,
+ * StatusBadAnchor, StatusStepTooSmall (srcStep is below roiSize.width + maskSize.width - 1, or dstStep below
+ * roiSize.width), StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviDilate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
                                             ImageSize roiSize, const uint8_t* pMask, ImageSize maskSize,
                                             AnchorPoint anchor);
@@ -361,17 +357,18 @@ enum { BorderKindReplicate = 1 /* a pixel outside the region has the value of th
 
 /* Allocates a state for regions up to roiWidth wide, of any height. The mask is not needed afterwards. It may have no
  * set cell: then the dilation is a copy.
- * StatusNullPointer (pMask), StatusBadSize (roiWidth or maskSize), StatusBadAnchor, StatusNullPointer (ppState),
- * StatusOutOfMemory (also if roiWidth + maskSize.width exceeds 2^31 - 1). */
+ * Statuses: StatusNullPointer (pMask), StatusBadSize (roiWidth or maskSize), StatusBadAnchor, StatusNullPointer
+ * (ppState), StatusOutOfMemory (also if roiWidth + maskSize.width exceeds 2^31 - 1). */
 TESSEL_API Status tessel41qoviMorphologyInitAlloc_8u_C1R(int32_t roiWidth, const uint8_t* pMask, ImageSize maskSize,
                                                          AnchorPoint anchor, MorphologyState** ppState);
 
-/* Releases a state. StatusNullPointer. */
+/* Releases a state.
+ * Statuses: StatusNullPointer. */
 TESSEL_API Status tessel41qoviMorphologyFree(MorphologyState* pState);
 
 /* Dilates with the state's mask. Nothing outside the source region is read, and nothing is allocated.
- * StatusNullPointer, StatusBadSize, StatusBadStep, StatusInvalidArgument (borderType is not BorderKindReplicate),
- * StatusBadSize (the region is wider than the state allows). */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusInvalidArgument (borderType is not
+ * BorderKindReplicate), StatusBadSize (the region is wider than the state allows). */
 TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                            int32_t dstStep, ImageSize roiSize, int32_t borderType,
                                                            MorphologyState* pState);
@@ -387,7 +384,7 @@ TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, 
  * used; their rounding errors, of single precision, are relative to the largest results nearby. An infinity or a NaN
  * may spoil more results than it has a share in.
  *
- * Errors: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusOutOfMemory. */
+ * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size,
                                                const float* pSrc2, int32_t src2Step, ImageSize src2Size, float* pDst,
                                                int32_t dstStep);
@@ -404,7 +401,7 @@ TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1S
  * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Rounding errors and what is not finite
  * spread as in a convolution through Fourier transforms.
  *
- * Errors: StatusNullPointer, StatusBadSize (also a template wider or higher than the source), StatusBadStep (not
+ * Statuses: StatusNullPointer, StatusBadSize (also a template wider or higher than the source), StatusBadStep (not
  * positive), StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviCrossCorrSame_Norm_32f_C1R(const float* src, int32_t srcStep, ImageSize srcSize,
                                                          const float* tpl, int32_t tplStep, ImageSize tplSize,
@@ -427,7 +424,7 @@ TESSEL_API Status tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, 
  * when the magnitude of a pivot is below 2 * n^3 * DBL_MIN, when that of the last is not above it, and for a NaN.
  * The last bits may depend on the processor and, for orders 3 to 6, on whether srcStride2 is 8.
  *
- * Errors: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride. */
+ * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride. */
 TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, int32_t srcStride2, int32_t n,
                                         double* pBuffer, double* pDst);
 
@@ -439,7 +436,7 @@ TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, 
  * does not touch it, but it must not be null. The source, the buffer, the values and the single elements of the vectors
  * must not overlap.
  *
- * Errors: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
+ * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
  * - StatusNoConvergence, from order 3 on, as a rule for elements that are not finite or whose squares are not. Both
  *   outputs have been written to and mean nothing.
  * - StatusSingularMatrix, from order 2 on, when the product of the values has a magnitude of at most 2^-52, as it may

@@ -35,10 +35,10 @@ MODULE(matrix, tessel41qovmInit)
 
 // ---- Exports: a stub, and a table that begins with the entry for index -1 ----
 
-#define FOR_EACH_VARIANT(DO, ...)                                                                                      \
-  DO(generic, __VA_ARGS__)                                                                                             \
-  DO(sse2, __VA_ARGS__) DO(ssse3, __VA_ARGS__) DO(ssse3movbe, __VA_ARGS__) DO(sse41, __VA_ARGS__) DO(avx, __VA_ARGS__) \
-      DO(avx2, __VA_ARGS__)
+#define FOR_EACH_VARIANT(DO, ...) \
+  DO(generic, __VA_ARGS__)        \
+  DO(sse2, __VA_ARGS__)           \
+  DO(ssse3, __VA_ARGS__) DO(ssse3movbe, __VA_ARGS__) DO(sse41, __VA_ARGS__) DO(avx, __VA_ARGS__) DO(avx2, __VA_ARGS__)
 #define DECLARE(variant, name, routine) \
   namespace tessel::variant {           \
   decltype(name) routine;               \

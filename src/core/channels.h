@@ -1,10 +1,21 @@
 // Copies of some of the four channels of a row.
 #pragma once
+#include "core/copy.h"
 #include "core/vector.h"
 
 namespace tessel::VARIANT {
 
-// The count is that of the samples, four to a pixel. The fourth is read and written back as it is.
+// The count is that of the samples. A sample that is no channel is not written: it may be another thread's.
+template <bool keepsFourth, class T>
+inline void copyChannels(const T* from, T* to, int count) {
+  if constexpr (keepsFourth) {
+    for (int i = 0; i < count; i += AC4::samples) std::memcpy(to + i, from + i, AC4::channels * sizeof(T));
+  } else {
+    copy(from, to, count);
+  }
+}
+
+// Faster, where the fourth sample may be read and written back as it is.
 template <class T>
 void copyColours(const T* src, T* dst, int32_t count) {
   using Pixel = std::conditional_t<sizeof(T) == 1, uint32_t, uint64_t>;

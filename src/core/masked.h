@@ -6,8 +6,6 @@
 namespace tessel::VARIANT {
 namespace masked {
 
-using Truths = Vector<int8_t>;
-
 // So many pixels have one vector of mask bytes, and fill as many vectors as each has bytes.
 constexpr int Group = lanes<uint8_t>;
 
@@ -18,10 +16,7 @@ inline V truthsOfBytes(V ofPixels) {
   if constexpr (pixelBytes == 1 || variant >= VariantSsse3) {
     return shuffle(ofPixels, ofPixels, pixelOf);
   } else {  // bytes cannot be shuffled: each finds its own among the bits of eight pixels
-    const V ownBit = [&]<int... byte>(std::integer_sequence<int, byte...>) {
-      return V{int8_t(1 << (pixelOf(byte) - pixelOf(0)))...};
-    }
-    (std::make_integer_sequence<int, Group>());
+    const V ownBit = withIndices<Group>([&]<int... byte>() { return V{int8_t(1 << (pixelOf(byte) - pixelOf(0)))...}; });
     const uint8_t bits = uint8_t(_mm_movemask_epi8(__m128i(ofPixels)) >> pixelOf(0));
     return (V(spread<Vector<uint32_t>>(bits * 0x01010101u)) & ownBit) == ownBit;
   }
@@ -41,13 +36,10 @@ template <int pixelBytes, int sourceStep>
 void setWhere(const uint8_t* mask, const uint8_t* from, uint8_t* to, size_t count) {
   if constexpr (hasVectors) {
     const auto setGroup = [=](size_t x) {
-      const auto selected = load<Truths>(mask + x);
+      const auto selected = load<Vector<int8_t>>(mask + x);
       if (any(selected != 0)) blendGroup<pixelBytes>(from + x * sourceStep, to + x * pixelBytes, selected == 0);
     };
-    if (count >= Group) {
-      for (size_t x = 0; x < count - Group; x += Group) setGroup(x);
-      return setGroup(count - Group);  // overlaps the one before
-    }
+    if (count >= Group) return forEachPart(count, Group, setGroup);
   }
   for (size_t x = 0; x < count; ++x) {
     uint8_t discarded[pixelBytes];

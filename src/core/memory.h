@@ -32,6 +32,13 @@ class SafeSize {
   uint32_t value_;
 };
 
+// Asks for the cache lines of a row that lies too far away for the processor to see it coming.
+template <class T>
+inline void prefetch(const T* row, int count) {
+  constexpr int inALine = BlockAlignment / sizeof(T);
+  for (int i = 0; i < count + inALine - 1; i += inALine) __builtin_prefetch(row + i);
+}
+
 // Aligned elements that hold anything. Up to `few` of them lie in the buffer itself and cannot be lacking.
 template <class T, int few = 0>
 class Buffer {

@@ -63,14 +63,27 @@ inline int32_t nearestOnX87(long double x) {
   return integer;
 }
 
-// Floats to integers as the thread rounds: under DefaultArithmetic to the nearest, halves to the even one.
+// The integers that a vector of floats or doubles becomes. Two doubles fill the lower half of four lanes.
 template <class V>
-inline LanesLike<int32_t, V> nearest(V v) {
-  using Integers = LanesLike<int32_t, V>;
-  if constexpr (sizeof(V) == 32) return Integers(_mm256_cvtps_epi32(v));
-  else if constexpr (sizeof(V) == 16) return Integers(_mm_cvtps_epi32(v));
-  else if constexpr (hasVectors) return int32_t(std::lrint(v));
-  else return nearestOnX87(v);
+using IntegersFor = Vector<int32_t, SeveralLanes<V> ? std::max(lanesOf<V>, 4) : 1>;
+
+// As the thread rounds: under DefaultArithmetic to the nearest, halves to the even one.
+template <class V>
+inline IntegersFor<V> nearest(V v) {
+  using Integers = IntegersFor<V>;
+  constexpr bool single = std::is_same_v<ElementOf<V>, float>;
+  if constexpr (!hasVectors) return nearestOnX87(v);
+  else if constexpr (!SeveralLanes<V>) return int32_t(std::lrint(v));
+  else if constexpr (sizeof(V) == 32 && single) return Integers(_mm256_cvtps_epi32(v));
+  else if constexpr (sizeof(V) == 32) return Integers(_mm256_cvtpd_epi32(v));
+  else if constexpr (single) return Integers(_mm_cvtps_epi32(v));
+  else return Integers(_mm_cvtpd_epi32(v));
+}
+
+template <class V>
+inline IntegersFor<V> truncated(V v) {
+  if constexpr (lanesOf<V> == 2) return IntegersFor<V>(_mm_cvttpd_epi32(v));
+  else return converted<int32_t>(v);
 }
 
 template <class T, class Integer>

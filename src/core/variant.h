@@ -32,7 +32,9 @@ constexpr bool antialiasingRoundsToEven = variant >= VariantSsse3;
 
 // Linear filters
 // Whether the 16s filter, with small taps, multiplies by a divisor's reciprocal in place of dividing exactly.
-constexpr bool multipliesByReciprocal(int kernelWidth, int width) { return hasVectors && kernelWidth >= 3 && width >= 16; }
+constexpr bool multipliesByReciprocal(int kernelWidth, int width) {
+  return hasVectors && kernelWidth >= 3 && width >= 16;
+}
 
 // The maximum filter and the Gaussian buffer size
 constexpr bool undecidedMaximumIsFirst = !hasVectors;  // of two values that are equal, or of which one is a NaN

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <utility>
 
-#include "core/variant.h"
+#include "core/loops.h"
 
 namespace tessel::VARIANT {
 
@@ -55,6 +55,10 @@ constexpr int lanesOf = sizeof(V) / sizeof(ElementOf<V>);
 template <class T, class V>
 using LanesLike = Vector<T, lanesOf<V>>;
 
+// What comparing two such vectors yields.
+template <class V>
+using Truths = decltype(V{} < V{});
+
 // What an element of that size is to whoever only moves it. The x87 unit would change signalling NaNs on their way.
 template <class T>
 using BitsOf = std::conditional_t<
@@ -89,6 +93,13 @@ inline void store(T* to, std::type_identity_t<T> value) {
 template <SeveralLanes V>
 inline void store(void* to, V vector) {
   storeAs<V>(to, vector);
+}
+
+// Keeps the compiler from reading a vector anew for each of its uses: reads are scarcer than arithmetic.
+template <class V>
+inline V inRegister(V v) {
+  if constexpr (SeveralLanes<V>) asm("" : "+x"(v));
+  return v;
 }
 
 // Covers so many elements with calls of step.operator()<V>(x), each for the lanes of V from element x on. The last
@@ -127,6 +138,22 @@ inline V lesser(V a, V b) {
 template <class V>
 inline V greater(V a, V b) {
   return a > b ? a : b;
+}
+
+template <class V>
+inline V withSignOf(V sign, std::type_identity_t<V> magnitude) {
+  if constexpr (SeveralLanes<V>) {
+    using Bits = LanesLike<BitsOf<ElementOf<V>>, V>;
+    const Bits signBit = Bits(-V{});
+    return V((Bits(magnitude) & ~signBit) | (Bits(sign) & signBit));
+  } else {
+    return std::copysign(magnitude, sign);
+  }
+}
+
+template <class V>
+inline V withoutSign(V v) {
+  return withSignOf(V{}, v);
 }
 
 // A NaN stays one.
@@ -179,8 +206,7 @@ inline bool any(V truths) {
 // Lane j of the result is lane pick(j) of a and b in a row. The pick is a lambda that captures nothing.
 template <SeveralLanes V, class Pick>
 inline V shuffle(V a, V b, Pick) {
-  return [&]<int... j>(std::integer_sequence<int, j...>) { return V(__builtin_shufflevector(a, b, Pick{}(j)...)); }
-  (std::make_integer_sequence<int, lanesOf<V>>());
+  return withIndices<lanesOf<V>>([&]<int... j>() { return V(__builtin_shufflevector(a, b, Pick{}(j)...)); });
 }
 
 // The lanes of a and b by turns: from the lower halves (0) or the upper ones (1) of every 16 bytes.

@@ -27,7 +27,7 @@ inline Status SafeDivide32f(const float* den, int32_t denStep, float* srcDst, in
                             int32_t height) {
   using V = Vector<float>;
   const DefaultArithmetic arithmetic;
-  correlation::Truths<V> zeros{};
+  Truths<V> zeros{};
   const auto divide = [&zeros](int, V divisor, V x) {
     zeros |= divisor == 0;
     return divisor == 0 ? V{} : x / divisor;

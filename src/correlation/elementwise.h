@@ -38,33 +38,33 @@ inline void forEachBlock(const From* src, To* dst, size_t count, Change change) 
 // ---- Images ----
 
 // How a row falls into vectors. A block is the fewest of them that end with a pixel.
-template <class T, class L>
+template <class T, class Pixel>
 struct Blocks {
   // The fourth float of a pixel may be in use by others. Narrower fourth elements are written back as they were read.
-  static constexpr bool skipsFourth = L::keepsFourth && (sizeof(T) == 4 || !hasVectors);
+  static constexpr bool skipsFourth = Pixel::keepsFourth && (sizeof(T) == 4 || !hasVectors);
   static constexpr int lanesUsed = skipsFourth ? std::min(lanes<T>, 4) : lanes<T>;
-  static constexpr int elements = std::lcm(lanesUsed, L::samples), vectors = elements / lanesUsed;
+  static constexpr int elements = std::lcm(lanesUsed, Pixel::samples), vectors = elements / lanesUsed;
   using V = Vector<T, lanesUsed>;
 };
 
-template <class T, class L, class Change>
+template <class T, class Pixel, class Change>
 inline void changePixel(const T* from, T* to, Change change) {
-  using V = typename Blocks<T, L>::V;
+  using V = typename Blocks<T, Pixel>::V;
   if constexpr (SeveralLanes<V>) {
     const V changed = change(0, load<V>(from), V{});
-    std::memcpy(to, &changed, L::channels * sizeof(T));
+    std::memcpy(to, &changed, Pixel::channels * sizeof(T));
   } else {
-    for (int i = 0; i < L::channels; ++i) store(to + i, change(i, load(from + i), load(to + i)));
+    for (int i = 0; i < Pixel::channels; ++i) store(to + i, change(i, load(from + i), load(to + i)));
   }
 }
 
-template <class T, class L, class Change>
+template <class T, class Pixel, class Change>
 inline void changeBlock(const T* from, const T* old, T* to, Change change) {
-  using V = typename Blocks<T, L>::V;
-  for (int i = 0; i < Blocks<T, L>::vectors; ++i) {
+  using V = typename Blocks<T, Pixel>::V;
+  for (int i = 0; i < Blocks<T, Pixel>::vectors; ++i) {
     const int x = i * lanesOf<V>;
     const V before = load<V>(old + x), changed = change(i, load<V>(from + x), before);
-    if constexpr (L::keepsFourth) {
+    if constexpr (Pixel::keepsFourth) {
       using Pixels = Vector<std::conditional_t<sizeof(T) == 1, uint32_t, uint64_t>, lanesOf<V> / 4>;
       const V isChannel = V(~Pixels{} >> 8 * sizeof(T));
       store(to + x, (changed & isChannel) | (before & ~isChannel));
@@ -75,22 +75,18 @@ inline void changeBlock(const T* from, const T* old, T* to, Change change) {
 }
 
 // dst = change(i, src, dst) for every vector, which is the i-th of its block.
-template <class L, class T, class Change>
+template <class Pixel, class T, class Change>
 [[gnu::flatten]] inline void changeVectors(Image<const T> src, Rows<T> dst, Change change) {
-  constexpr int block = Blocks<T, L>::elements;
-  const size_t count = size_t(std::max(src.width, 0)) * L::samples;
+  constexpr int block = Blocks<T, Pixel>::elements;
+  const size_t count = size_t(std::max(src.width, 0)) * Pixel::samples;
   for (int y = 0; y < src.height; ++y) {
-    if constexpr (!hasVectors || Blocks<T, L>::skipsFourth) {
-      for (size_t x = 0; x < count; x += block) changePixel<T, L>(src[y] + x, dst[y] + x, change);
+    if constexpr (!hasVectors || Blocks<T, Pixel>::skipsFourth) {
+      for (size_t x = 0; x < count; x += block) changePixel<T, Pixel>(src[y] + x, dst[y] + x, change);
     } else {
       forEachBlock<block>(src[y], dst[y], count,
-                          [=](const T* from, const T* old, T* to) { changeBlock<T, L>(from, old, to, change); });
+                          [=](const T* from, const T* old, T* to) { changeBlock<T, Pixel>(from, old, to, change); });
     }
   }
 }
-
-// What comparing two such vectors yields.
-template <class V>
-using Truths = decltype(V{} < V{});
 
 }  // namespace tessel::VARIANT::correlation

@@ -39,13 +39,6 @@ inline double scaleOf(int32_t scaleFactor) {
   return std::bit_cast<double>(uint64_t(bias - std::clamp(scaleFactor, -farthest, farthest)) << fractionBits);
 }
 
-// Doubles as the nearest integers, in the lowest lanes.
-template <SeveralLanes V>
-inline Vector<int32_t, 4> nearestOfDoubles(V v) {
-  if constexpr (lanesOf<V> == 4) return Vector<int32_t, 4>(_mm256_cvtpd_epi32(v));
-  else return Vector<int32_t, 4>(_mm_cvtpd_epi32(v));
-}
-
 // To a 16-bit type, the nearest value that fits; of two that are equally near, the even one.
 template <class T, class V>
 inline void storeRounded(T* to, V v) {
@@ -57,7 +50,7 @@ inline void storeRounded(T* to, V v) {
   } else if constexpr (std::is_same_v<ElementOf<V>, float>) {
     storeAs<LanesLike<T, V>>(to, converted<T>(nearest(v)));  // only small results are computed in floats
   } else {
-    const auto integers = nearestOfDoubles(clamped(v, hidden<double>(Limits::min()), hidden<double>(Limits::max())));
+    const auto integers = nearest(clamped(v, hidden<double>(Limits::min()), hidden<double>(Limits::max())));
     const auto narrow = packed<T>(integers, integers);
     std::memcpy(to, &narrow, lanesOf<V> * sizeof(T));
   }
@@ -109,13 +102,6 @@ int32_t scaledRoots(const T* src, To* dst, int32_t n, int32_t scaleFactor) {
 
 // ---- Complex numbers ----
 
-template <class V>
-inline V withSignOf(V sign, V magnitude) {
-  using Bits = LanesLike<uint64_t, V>;
-  if constexpr (SeveralLanes<V>) return V((Bits(magnitude) & INT64_MAX) | (Bits(sign) & ~uint64_t(INT64_MAX)));
-  else return std::copysign(magnitude, sign);
-}
-
 // The larger part of the root of a + bi, neither of which is negative. The squares of doubles may not fit into one.
 template <class T, class V>
 inline V largerPartOfRoot(V a, V b) {
@@ -145,8 +131,8 @@ template <class T>
   forEachBlock<2 * lanesOf<V>>(src, dst, 2 * size_t(n), [scale](const T* from, const T*, T* to) {
     V a = widened<double>(from), b = widened<double>(from + lanesOf<V>);
     regroup(a, b);
-    const V larger = largerPartOfRoot<T>(withSignOf(V{}, a), withSignOf(V{}, b));
-    const V smaller = withSignOf(V{}, b) / (larger == 0 ? 1 : 2 * larger);
+    const V larger = largerPartOfRoot<T>(withoutSign(a), withoutSign(b));
+    const V smaller = withoutSign(b) / (larger == 0 ? 1 : 2 * larger);
     V re = (a < 0 ? smaller : larger) * scale, im = withSignOf(b, a < 0 ? larger : smaller) * scale;
     regroup(re, im);
     storeRounded(to, re);

@@ -63,9 +63,9 @@ class FloatSums {
 // ---- Images ----
 
 // Running sums for a block of whole pixels: several, which do not wait for each other.
-template <class L, class Sums>
+template <class Pixel, class Sums>
 class BlockSums {
-  static constexpr int parts = L::samples == 3 ? 3 : 2;
+  static constexpr int parts = Pixel::samples == 3 ? 3 : 2;
 
  public:
   static constexpr int count = parts * Sums::count;
@@ -77,7 +77,7 @@ class BlockSums {
 
   void emptyInto(typename Sums::Total* totals) {
 #pragma GCC unroll 96
-    for (int i = 0; i < count; ++i) totals[i % L::samples] += parts_[i / Sums::count][i % Sums::count];
+    for (int i = 0; i < count; ++i) totals[i % Pixel::samples] += parts_[i / Sums::count][i % Sums::count];
     for (Sums& part : parts_) part = {};
   }
 
@@ -86,11 +86,11 @@ class BlockSums {
 };
 
 // One sum for each channel. The running sums are emptied before they overflow.
-template <class L, class Sums, class T>
+template <class Pixel, class Sums, class T>
 [[gnu::flatten]] void sumUp(Image<const T> image, double* sums) {
-  constexpr int block = BlockSums<L, Sums>::count;
-  BlockSums<L, Sums> running;
-  typename Sums::Total totals[L::samples] = {};
+  constexpr int block = BlockSums<Pixel, Sums>::count;
+  BlockSums<Pixel, Sums> running;
+  typename Sums::Total totals[Pixel::samples] = {};
   int room = Sums::rounds;
   const auto add = [&](const T* from, int blocks) {
     while (blocks > 0) {
@@ -103,7 +103,7 @@ template <class L, class Sums, class T>
     }
   };
 
-  const size_t count = size_t(image.width) * L::samples, rest = count % block;
+  const size_t count = size_t(image.width) * Pixel::samples, rest = count % block;
   for (int y = 0; y < image.height; ++y) {
     add(image[y], count / block);
     if (rest == 0) continue;
@@ -112,7 +112,7 @@ template <class L, class Sums, class T>
     add(last, 1);
   }
   running.emptyInto(totals);
-  for (int i = 0; i < L::channels; ++i) store(sums + i, double(totals[i]));
+  for (int i = 0; i < Pixel::channels; ++i) store(sums + i, double(totals[i]));
 }
 
 template <int power>
@@ -122,11 +122,11 @@ inline double sumOfPowers(Image<const float> image) {
   return sum;
 }
 
-template <class T, class L>
+template <class T, class Pixel>
 void sumsOf(const T* src, int32_t srcStep, int32_t width, int32_t height, double* sums) {
   const DefaultArithmetic arithmetic;
   using Sums = std::conditional_t<std::is_integral_v<T>, IntegerSums<T>, FloatSums<1>>;
-  sumUp<L, Sums, T>({src, srcStep, {width, height}}, sums);
+  sumUp<Pixel, Sums, T>({src, srcStep, {width, height}}, sums);
 }
 
 }  // namespace correlation

@@ -19,19 +19,20 @@ inline auto number(V carried) {
 }
 
 // One value for images of one channel, else an array with one for each channel.
-template <class T, class L>
-using PerChannel = std::conditional_t<L::samples == 1, T, const T*>;
+template <class T, class Pixel>
+using PerChannel = std::conditional_t<Pixel::samples == 1, T, const T*>;
 
 // Such values, repeated so that they lie beside the vectors of a block.
-template <class T, class L>
+template <class T, class Pixel>
 class Pattern {
-  using Block = Blocks<Carried<T>, L>;
+  using Block = Blocks<Carried<T>, Pixel>;
 
  public:
   explicit Pattern(T value) : Pattern(&value) {}
   explicit Pattern(const T* values) {
     Carried<T> elements[Block::elements] = {};
-    for (int i = 0; i < Block::elements; i += L::samples) std::memcpy(elements + i, values, L::channels * sizeof(T));
+    for (int i = 0; i < Block::elements; i += Pixel::samples)
+      std::memcpy(elements + i, values, Pixel::channels * sizeof(T));
     std::memcpy(vectors_, elements, sizeof elements);
   }
 
@@ -42,20 +43,20 @@ class Pattern {
 };
 
 // dst = rule(i, src) for every vector, which is the i-th of its block.
-template <class L, class T, class Rule>
+template <class Pixel, class T, class Rule>
 inline void applyRule(Image<const T> src, Rows<T> dst, Rule rule) {
-  changeVectors<L>(src.template as<const Carried<T>>(), dst.template as<Carried<T>>(),
-                   [rule]<class V>(int i, V x, V) { return V(rule(i, x)); });
+  changeVectors<Pixel>(src.template as<const Carried<T>>(), dst.template as<Carried<T>>(),
+                       [rule]<class V>(int i, V x, V) { return V(rule(i, x)); });
 }
 
 // ---- The kernels ----
 
 // Where the two are equal or one is a NaN, the result is the threshold.
-template <class T, class L>
+template <class T, class Pixel>
 void clamp(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
-           PerChannel<T, L> threshold, int32_t isGreater) {
+           PerChannel<T, Pixel> threshold, int32_t isGreater) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, L> limits(threshold);
+  const Pattern<T, Pixel> limits(threshold);
   const Image<const T> from(src, srcStep, {width, height});
   const auto lower = [=](int i, auto x) {
     if constexpr (hasVectors) return lesser(x, limits[i]);
@@ -65,37 +66,37 @@ void clamp(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width
     if constexpr (hasVectors) return greater(x, limits[i]);
     else return number<T>(x) > number<T>(limits[i]) ? x : limits[i];
   };
-  if (isGreater) applyRule<L, T>(from, {dst, dstStep}, lower);
-  else applyRule<L, T>(from, {dst, dstStep}, raise);
+  if (isGreater) applyRule<Pixel, T>(from, {dst, dstStep}, lower);
+  else applyRule<Pixel, T>(from, {dst, dstStep}, raise);
 }
 
 // A NaN is below every threshold, and every element is below a NaN.
-template <class T, class L, bool isGreater>
+template <class T, class Pixel, bool isGreater>
 void toValueOneWay(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
-                   PerChannel<T, L> threshold, PerChannel<T, L> value) {
+                   PerChannel<T, Pixel> threshold, PerChannel<T, Pixel> value) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, L> limits(threshold), values(value);
-  applyRule<L, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=](int i, auto x) {
+  const Pattern<T, Pixel> limits(threshold), values(value);
+  applyRule<Pixel, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=](int i, auto x) {
     if constexpr (isGreater) return number<T>(limits[i]) < number<T>(x) ? values[i] : x;
     else return number<T>(limits[i]) <= number<T>(x) ? x : values[i];
   });
 }
 
-template <class T, class L>
+template <class T, class Pixel>
 void toValue(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
-             PerChannel<T, L> threshold, PerChannel<T, L> value, int32_t isGreater) {
-  const auto kernel = isGreater ? toValueOneWay<T, L, true> : toValueOneWay<T, L, false>;
+             PerChannel<T, Pixel> threshold, PerChannel<T, Pixel> value, int32_t isGreater) {
+  const auto kernel = isGreater ? toValueOneWay<T, Pixel, true> : toValueOneWay<T, Pixel, false>;
   kernel(src, srcStep, dst, dstStep, width, height, threshold, value);
 }
 
 // An element that is beyond both thresholds, because these have changed places, becomes the union of both values' bits.
-template <class T, class L>
+template <class T, class Pixel>
 void twoSided(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
-              PerChannel<T, L> upperThreshold, PerChannel<T, L> upperValue, PerChannel<T, L> lowerThreshold,
-              PerChannel<T, L> lowerValue) {
+              PerChannel<T, Pixel> upperThreshold, PerChannel<T, Pixel> upperValue, PerChannel<T, Pixel> lowerThreshold,
+              PerChannel<T, Pixel> lowerValue) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, L> upper(upperThreshold), high(upperValue), lower(lowerThreshold), low(lowerValue);
-  applyRule<L, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=]<class V>(int i, V x) {
+  const Pattern<T, Pixel> upper(upperThreshold), high(upperValue), lower(lowerThreshold), low(lowerValue);
+  applyRule<Pixel, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=]<class V>(int i, V x) {
     using Bits = LanesLike<BitsOf<T>, V>;
     const auto isAbove = number<T>(upper[i]) < number<T>(x), isNotBelow = number<T>(lower[i]) <= number<T>(x);
     const V unlessBelow = isAbove ? V{} : x;

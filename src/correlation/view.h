@@ -2,6 +2,7 @@
 // library's own memory and back.
 #pragma once
 #include "core/image.h"
+#include "core/loops.h"
 
 namespace tessel::VARIANT::correlation {
 
@@ -20,9 +21,6 @@ struct View : Image<T> {
 
 // Rows that follow each other at a distance of so many floats.
 inline Rows<float> rowsAt(float* first, int floats) { return {first, floats * ptrdiff_t(sizeof(float))}; }
-
-constexpr int partsOf(int count, int each) { return (count + each - 1) / each; }
-constexpr int roundedUp(int count, int multiple) { return partsOf(count, multiple) * multiple; }
 
 // What lies outside the image becomes zero.
 void copyIn(const View<const float>& from, ImageRect window, Rows<float> to);

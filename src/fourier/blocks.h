@@ -62,7 +62,7 @@ inline void copyValues(int count, Source source, Destination destination) {
   }
 }
 
-constexpr int inEights(int length) { return (length + 7) / 8 * 8; }
+constexpr int inEights(int length) { return roundedUp(length, 8); }
 
 }  // namespace fourier
 

@@ -11,13 +11,6 @@ struct Complex {
   V re, im;
 };
 
-// Keeps the compiler from reading a vector anew for each of its uses: reads are scarcer than arithmetic.
-template <class V>
-inline V inRegister(V v) {
-  if constexpr (SeveralLanes<V>) asm("" : "+x"(v));
-  return v;
-}
-
 template <class V>
 inline Complex<V> operator+(Complex<V> a, Complex<V> b) {
   return {a.re + b.re, a.im + b.im};

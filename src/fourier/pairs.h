@@ -28,8 +28,7 @@ struct Signals<Paired<n>> {
 // The vector of laneAt(0), laneAt(1) and so on.
 template <int count, class LaneAt>
 constexpr Vector<float, count> vectorOf(LaneAt laneAt) {
-  return [&]<int... j>(std::integer_sequence<int, j...>) { return Vector<float, count>{laneAt(j)...}; }
-  (std::make_integer_sequence<int, count>());
+  return withIndices<count>([&]<int... j>() { return Vector<float, count>{laneAt(j)...}; });
 }
 
 // ---- Sums and turns ----

@@ -51,10 +51,8 @@ template <int order, class Source, class Destination>
 
 template <class Source, class Destination>
 inline void transformShortOfOrder(int order, Source source, Destination destination, float scale) {
-  static constexpr auto Transforms = []<int... orders>(std::integer_sequence<int, orders...>) {
-    return std::array{transformShort<orders, Source, Destination>...};
-  }
-  (std::make_integer_sequence<int, LongestShortOrder + 1>());
+  static constexpr auto Transforms = withIndices<LongestShortOrder + 1>(
+      []<int... orders>() { return std::array{transformShort<orders, Source, Destination>...}; });
   Transforms[order](source, destination, scale);
 }
 

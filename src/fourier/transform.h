@@ -8,6 +8,11 @@ namespace tessel::VARIANT::fourier {
 
 enum Direction { ToSpectrum, FromSpectrum };
 
+template <class Value>
+concept InOneRegister = requires(Value value) {
+  value.parts;
+};
+
 template <class V>
 struct Transform {
   TurnsOf<FactorFor<V>> turns;
@@ -38,8 +43,7 @@ struct Transform {
     if (n == 8) return beginWith<2>(n, from);
     if (n == 16) return beginWith<4>(n, from);
     // Sixteen values at once pay only where each takes a single register.
-    constexpr int EvenLength = requires(Complex<V> value) { value.parts; }
-    ? 16 : 4;
+    constexpr int EvenLength = InOneRegister<Complex<V>> ? 16 : 4;
     return orderOf(n) % 2 ? beginWith<8>(n, from) : beginWith<EvenLength>(n, from);
   }
 

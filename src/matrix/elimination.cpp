@@ -65,7 +65,7 @@ class Elimination {
   // Pivots i and i + 1 meet all columns behind theirs.
   void updateRest(int i) const {
     const double factor = row(i + 1)[i];
-    inVectors(i + 2, n_, [&]<class V>(V, int j) {
+    inVectors(i + 2, n_, [&]<class V>(int j) {
       storeAs<V>(row(i + 1) + j, minusMultiple(load<V>(row(i + 1) + j), factor, load<V>(row(i) + j)));
     });
     int k = i + 2;
@@ -81,7 +81,7 @@ class Elimination {
       ofUpper[r] = row(k + r)[i];
       ofLower[r] = row(k + r)[i + 1] / row(i + 1)[i + 1];
     }
-    inVectors(i + 2, n_, [&]<class V>(V, int j) {
+    inVectors(i + 2, n_, [&]<class V>(int j) {
       const V upper = load<V>(row(i) + j), lower = load<V>(row(i + 1) + j);
       for (int r = 0; r < count; ++r) {
         Number* const x = row(k + r) + j;

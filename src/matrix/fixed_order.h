@@ -47,10 +47,7 @@ template <int n, bool fused, class T>
 inline double alongFirstRow(Matrix<const T> a) {
   constexpr unsigned all = (1u << n) - 1;
   double minors[all + 1];
-  [&]<unsigned... set>(std::integer_sequence<unsigned, set...>) {
-    ((minors[set + 1] = minorOver<n, fused, set + 1>(a, minors)), ...);
-  }
-  (std::make_integer_sequence<unsigned, all>());
+  withIndices<all>([&]<int... set>() { ((minors[set + 1] = minorOver<n, fused, set + 1>(a, minors)), ...); });
   return minors[all];
 }
 

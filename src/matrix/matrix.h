@@ -35,28 +35,28 @@ struct Matrix {
   bool hasValidStrides() const { return isValidStride(down) && isValidStride(across); }
 };
 
-// Calls body(V{}, j) for vectors V that cover the elements from j to end - 1, each of them once. The narrow ones come
-// first: as a row shrinks from the left, no load then straddles two stores of the pass before.
+// Calls body.operator()<V>(j) for vectors V that cover the elements from j to end - 1, each of them once. The narrow
+// ones come first: as a row shrinks from the left, no load then straddles two stores of the pass before.
 template <int width = 1, class Body>
 [[gnu::always_inline]] inline void inVectors(int j, int end, Body body) {
   if constexpr (width == lanes<double>) {
-    for (; j < end; j += width) body(Vector<double>{}, j);
+    for (; j < end; j += width) body.template operator()<Vector<double>>(j);
   } else {
     const int taken = (end - j) & width;
-    if (taken) body(Vector<double, width>{}, j);
+    if (taken) body.template operator()<Vector<double, width>>(j);
     inVectors<2 * width>(j + taken, end, body);
   }
 }
 
 inline void copy(Line<const double> from, Number* to, int count) {
   if (from.stride == sizeof(double))
-    inVectors(0, count, [=]<class V>(V, int j) { storeAs<V>(to + j, load<V>(from.first + j)); });
+    inVectors(0, count, [=]<class V>(int j) { storeAs<V>(to + j, load<V>(from.first + j)); });
   else
     for (int j = 0; j < count; ++j) to[j] = from[j];
 }
 
 inline void exchange(Number* a, Number* b, int count) {
-  inVectors(0, count, [=]<class V>(V, int j) {
+  inVectors(0, count, [=]<class V>(int j) {
     const V former = load<V>(a + j);
     storeAs<V>(a + j, load<V>(b + j));
     storeAs<V>(b + j, former);

@@ -52,10 +52,10 @@ Status morphologyInitAlloc(int32_t roiWidth, const Mask& mask, MorphologyState**
 }
 
 // Dilates with Max and erodes with Min. The state must have been built for this kind of pixel.
-template <class Extreme, class T, class Layout>
+template <class Extreme, class T, class Pixel>
 Status applyWithBorder(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep, ImageSize roiSize, int32_t borderType,
                        MorphologyState* pState) {
-  const bool stepsFit = holdsRow<T>(lesser(srcStep, dstStep), int64_t(roiSize.width) * Layout::samples);
+  const bool stepsFit = holdsRow<T>(std::min(srcStep, dstStep), int64_t(roiSize.width) * Pixel::samples);
   if (const Status status = checkArguments(pSrc && pDst && pState, roiSize, stepsFit)) return status;
   if (borderType != BorderKindReplicate) return StatusInvalidArgument;
   State& state = State::in(pState);
@@ -63,7 +63,7 @@ Status applyWithBorder(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep,
 
   struct ExactArithmetic {};
   [[maybe_unused]] const std::conditional_t<std::is_floating_point_v<T>, DefaultArithmetic, ExactArithmetic> arithmetic;
-  state.apply(kernelsFor<Extreme, T, Layout>, {reinterpret_cast<const std::byte*>(pSrc), srcStep},
+  state.apply(kernelsFor<Extreme, T, Pixel>, {reinterpret_cast<const std::byte*>(pSrc), srcStep},
               {reinterpret_cast<std::byte*>(pDst), dstStep, roiSize});
   return StatusOk;
 }
@@ -71,10 +71,10 @@ Status applyWithBorder(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep,
 }  // namespace morphology
 
 // For 8u and 32f in C1, C3 and C4, and for 16u and 16s in C1.
-template <class T, class Layout>
+template <class T, class Pixel>
 struct MorphologyStateBuilder {
-  static_assert(!Layout::keepsFourth);
-  static constexpr int pixelBytes = morphology::pixelBytesOf<T, Layout>;
+  static_assert(!Pixel::keepsFourth);
+  static constexpr int pixelBytes = morphology::pixelBytesOf<T, Pixel>;
 
   static constexpr auto reportSize = morphology::morphologyStateSize<pixelBytes>;
   static constexpr auto buildInPlace = morphology::morphologyInit<pixelBytes>;

@@ -20,13 +20,6 @@ struct Min {
   }
 };
 
-// Calls use(offset) for the fewest parts that cover a length. The last one may overlap the one before it.
-template <class Use>
-inline void forEachPart(int length, int part, Use use) {
-  for (int offset = 0; offset < length - part; offset += part) use(offset);
-  use(length - part);
-}
-
 // The length of the parts from which a long window is best joined.
 constexpr int quarterOf(int length) { return (length - 1) / 4 + 1; }
 
@@ -78,7 +71,7 @@ struct RowJoiner {
   JoinRows* byRowCount[FewRows + 1];
 
   void operator()(const void* const* rows, int rowCount, void* to, int count) const {
-    byRowCount[lesser(rowCount - 1, FewRows)](rows, rowCount, to, count);
+    byRowCount[std::min(rowCount - 1, FewRows)](rows, rowCount, to, count);
   }
 };
 

@@ -8,15 +8,15 @@ namespace morphology {
 
 // The extreme of all rows that were added. It is kept for a group of pixels that fills whole vectors, so that every
 // lane stays with its channel.
-template <class Extreme, class T, class Layout>
+template <class Extreme, class T, class Pixel>
 class RunningExtreme {
  public:
   explicit RunningExtreme(const T* anyPixel) {
-    for (int i = 0; i < GroupSize; ++i) group_[i] = load(anyPixel + i % Layout::samples);
+    for (int i = 0; i < GroupSize; ++i) group_[i] = load(anyPixel + i % Pixel::samples);
   }
 
   void add(const T* row, int width) {
-    const int count = width * Layout::samples;
+    const int count = width * Pixel::samples;
     if (count < GroupSize) return join<Extreme>(group_, count, group_, row);
     V extremes[Vectors];
     for (int i = 0; i < Vectors; ++i) extremes[i] = load<V>(group_ + i * lanes<T>);
@@ -27,34 +27,34 @@ class RunningExtreme {
   }
 
   void writeTo(T* channels) const {
-    for (int c = 0; c < Layout::channels; ++c) {
+    for (int c = 0; c < Pixel::channels; ++c) {
       T extreme = group_[c];
-      for (int i = c; i < GroupSize; i += Layout::samples) extreme = Extreme::of(extreme, group_[i]);
+      for (int i = c; i < GroupSize; i += Pixel::samples) extreme = Extreme::of(extreme, group_[i]);
       store(channels + c, extreme);
     }
   }
 
  private:
   using V = Vector<T>;
-  static constexpr int Vectors = Layout::samples == 3 ? 3 : 4;
+  static constexpr int Vectors = Pixel::samples == 3 ? 3 : 4;
   static constexpr int GroupSize = Vectors * lanes<T>;
 
   T group_[GroupSize];
 };
 
-template <class Extreme, class T, class Layout>
+template <class Extreme, class T, class Pixel>
 void imageExtreme(const T* pSrc, int32_t srcStep, int32_t width, int32_t height, T* pResult) {
   const Rows<const T> src{pSrc, srcStep};
-  RunningExtreme<Extreme, T, Layout> extreme(pSrc);
+  RunningExtreme<Extreme, T, Pixel> extreme(pSrc);
   for (int y = 0; y < height; ++y) extreme.add(src[y], width);
   extreme.writeTo(pResult);
 }
 
-template <class T, class Layout>
+template <class T, class Pixel>
 void imageMinMax(const T* pSrc, int32_t srcStep, int32_t width, int32_t height, T* pMin, T* pMax) {
   const Rows<const T> src{pSrc, srcStep};
-  RunningExtreme<Min, T, Layout> smallest(pSrc);
-  RunningExtreme<Max, T, Layout> largest(pSrc);
+  RunningExtreme<Min, T, Pixel> smallest(pSrc);
+  RunningExtreme<Max, T, Pixel> largest(pSrc);
   for (int y = 0; y < height; ++y) {
     smallest.add(src[y], width);
     largest.add(src[y], width);
@@ -63,18 +63,18 @@ void imageMinMax(const T* pSrc, int32_t srcStep, int32_t width, int32_t height, 
   largest.writeTo(pMax);
 }
 
-template <class Extreme, class T, class Layout>
+template <class Extreme, class T, class Pixel>
 void vectorExtreme(const T* pSrc, int32_t count, T* pResult) {
-  imageExtreme<Extreme, T, Layout>(pSrc, 0, count, 1, pResult);
+  imageExtreme<Extreme, T, Pixel>(pSrc, 0, count, 1, pResult);
 }
 
 // The first pixel whose first channel has the value, or the count.
-template <class T, class Layout>
+template <class T, class Pixel>
 int32_t find(const T* pSrc, int32_t count, T value) {
   int i = 0;
-  if constexpr (Layout::samples == 1)
+  if constexpr (Pixel::samples == 1)
     while (i <= count - lanes<T> && !any(load<Vector<T>>(pSrc + i) == value)) i += lanes<T>;
-  while (i < count && load(pSrc + i * Layout::samples) != value) ++i;
+  while (i < count && load(pSrc + i * Pixel::samples) != value) ++i;
   return i;
 }
 

@@ -28,7 +28,7 @@ Plan::Plan(const Mask& mask)
 
 void Plan::add(Part part) {
   int& depth = needOf(part.window).depth;
-  depth = greater(depth, part.age + 1);
+  depth = std::max(depth, part.age + 1);
   partCount_ = partCount_ + 1;
 }
 

@@ -37,14 +37,14 @@ struct State::Stage {
   Ring ring;
 };
 
-// ---- Layout ----
+// ---- Pixel ----
 
 // Narrow strips keep the rings in the cache, but the columns that the mask reaches beside a strip are computed twice.
 // In place, a strip would overwrite what the next one needs.
 Strips stripsFor(const Mask& mask, Source source) {
   constexpr int stripBytes = 4096;
   if (source.border == Border::InPlace) return {source, source.width};
-  return {source, lesser(source.width, greater(stripBytes / source.pixelBytes, mask.size.width))};
+  return {source, std::min(source.width, std::max(stripBytes / source.pixelBytes, mask.size.width))};
 }
 
 static SafeSize rowBytesFor(const Plan& plan, Strips strips) {
@@ -122,9 +122,9 @@ inline void State::addPixels(const Kernels& kernels, Image<const std::byte> src,
   Ring& ring = stages_[0].ring;
   int before = 0, after = 0;
   if (strips_.source.border == Border::Replicated) {
-    before = greater(0, -x);
-    after = greater(0, x + count - src.width);
-    y = clamped(y, 0, src.height - 1);
+    before = std::max(0, -x);
+    after = std::max(0, x + count - src.width);
+    y = std::clamp(y, 0, src.height - 1);
   }
   const std::byte* const pixels = src[y] + (x + before) * strips_.source.pixelBytes;
   if (strips_.source.border == Border::Present) ring.first = const_cast<std::byte*>(pixels);  // only read

@@ -16,11 +16,11 @@ struct Kernels {
   void (*extendRow)(const std::byte* row, int width, std::byte* to, int before, int after);
 };
 
-template <class T, class Layout>
-constexpr int pixelBytesOf = sizeof(T) * Layout::samples;
+template <class T, class Pixel>
+constexpr int pixelBytesOf = sizeof(T) * Pixel::samples;
 
-template <class Extreme, class T, class Layout>
-constexpr Kernels kernelsFor{joinRows<Extreme, T>, Layout::samples, extendRow<pixelBytesOf<T, Layout>>};
+template <class Extreme, class T, class Pixel>
+constexpr Kernels kernelsFor{joinRows<Extreme, T>, Pixel::samples, extendRow<pixelBytesOf<T, Pixel>>};
 
 // What the mask finds at the edges of the source.
 enum class Border {

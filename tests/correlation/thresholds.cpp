@@ -62,13 +62,12 @@ Kernel kernel(Rule rule, void (*function)(const T*, int32_t, T*, int32_t, int32_
       else if constexpr (std::is_same_v<A, T>) return values[i][0];
       else return 7 * greater;
     };
-    [&]<int... i>(std::integer_sequence<int, i...>) {
+    withIndices<sizeof...(Rest)>([&]<int... i>() {
       const HostileArithmetic hostile;
       function(reinterpret_cast<const T*>(src.data()), src.step(), reinterpret_cast<T*>(dst.data()), dst.step(),
                src.width() / sizeof(T) / samples, src.height(), argument.template operator()<Setting>(0),
                argument.template operator()<Rest>(i + 1)...);
-    }
-    (std::make_integer_sequence<int, sizeof...(Rest)>());
+    });
   };
   return {rule, sizeof(T) == 1 ? Bytes : sizeof(T) == 2 ? Shorts : Floats, samples, channels, call};
 }

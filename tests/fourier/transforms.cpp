@@ -211,11 +211,10 @@ TEST(Signals, SmallOnesWithoutRecord) {
   struct Kernels {
     void (*complex[2])(const float*, float*, float), (*real[2])(const float*, float*, float);
   };
-  constexpr auto kernels = []<int... order>(std::integer_sequence<int, order...>) {
+  constexpr auto kernels = withIndices<7>([]<int... order>() {
     return std::array{Kernels{{FftSmallForwardComplex_32fc<order>, FftSmallInverseComplex_32fc<order>},
                               {FftSmallForwardReal_32f<order>, FftSmallInverseReal_32f<order>}}...};
-  }
-  (std::make_integer_sequence<int, 7>());
+  });
 
   for (int order = 0; order <= 6; ++order)
     for (const bool real : {false, true}) {

@@ -20,31 +20,16 @@ S factorOf(int scale) {
   return std::bit_cast<S>(BitsOf<S>(1) << std::max(fractionBits - 1 - (scale - bias), 0));
 }
 
-template <class V>
-inline V withSignOf(ElementOf<V> magnitude, V x) {
-  if constexpr (SeveralLanes<V>) {
-    using Bits = LanesLike<BitsOf<ElementOf<V>>, V>;
-    return V(Bits(spread<V>(magnitude)) | (Bits(x) & Bits(-V{})));
-  } else {
-    return std::copysign(magnitude, x);
-  }
-}
-
-// Of numbers that fit into 32 bits. RoundNearestEven is in truth the thread's mode. Doubles yield four lanes at least.
+// Of numbers that fit into 32 bits. RoundNearestEven is in truth the thread's mode.
 template <ConversionRoundMode mode, class V>
 inline auto rounded(V x) {
   using Number = ElementOf<V>;
-  constexpr bool cuts = mode == RoundTowardZero;
   if constexpr (mode == RoundHalfAwayFromZero) {
     // With a full half, the sum would be rounded up to 1 for the number just below one half.
     constexpr Number almostHalf = Number(0.5) - std::numeric_limits<Number>::epsilon() / 4;
-    return rounded<RoundTowardZero>(x + withSignOf(almostHalf, x));
-  } else if constexpr (SeveralLanes<V> && std::is_same_v<Number, double>) {
-    using Four = Vector<int32_t, 4>;
-    if constexpr (sizeof(V) == 32) return Four(cuts ? _mm256_cvttpd_epi32(x) : _mm256_cvtpd_epi32(x));
-    else return Four(cuts ? _mm_cvttpd_epi32(x) : _mm_cvtpd_epi32(x));
+    return rounded<RoundTowardZero>(x + withSignOf(x, spread<V>(almostHalf)));
   } else {
-    return cuts ? converted<int32_t>(x) : nearest(x);
+    return mode == RoundTowardZero ? truncated(x) : nearest(x);
   }
 }
 
@@ -74,7 +59,7 @@ class Rounder {
   template <class V>
   V withoutNaNs(V x) const {
     if constexpr (nanBecomes == NaNBecomes::Zero) return x == x ? x : V{};
-    else if constexpr (nanBecomes == NaNBecomes::LimitOfItsSign) return x == x ? x : withSignOf(INFINITY, x);
+    else if constexpr (nanBecomes == NaNBecomes::LimitOfItsSign) return x == x ? x : withSignOf(x, spread<V>(INFINITY));
     else return x;  // lesser() sees to it
   }
 

@@ -1,6 +1,7 @@
 // The one loop of all linear filters: block after block, the sums start at zero, take in their windows from top to
 // bottom and from left to right, and are stored. It runs once over a region, or twice where the kernel has factors.
 #pragma once
+#include "core/channels.h"
 #include "filter/linear/factors.h"
 #include "filter/linear/sums.h"
 
@@ -47,7 +48,7 @@ void forEachTile(Rows<const T> windows, Image<T> dst, int margin, Work work) {
   static_assert(Widest + LongestFactor * C4::samples <= Capacity);
   alignas(64) Scratch scratch[Capacity];
 
-  const int pitch = (std::min(dst.width, Widest) + margin + RowAlignment - 1) / RowAlignment * RowAlignment;
+  const int pitch = roundedUp(std::min(dst.width, Widest) + margin, RowAlignment);
   for (int y = 0, height; y < dst.height; y += height) {
     height = std::min(Capacity / pitch, dst.height - y);
     for (int x = 0, width; x < dst.width; x += width) {
@@ -65,7 +66,7 @@ void computeChannels(const Region<T, Pixel>& region, Compute compute) {
   if constexpr (Pixel::keepsFourth) {
     forEachTile<T>(region.windows, dst, 0, [&](Rows<const T> windows, Image<T> all, Image<T> tile) {
       compute(windows, all);
-      for (int y = 0; y < tile.height; ++y) copyChannels<Pixel>(all[y], tile[y], tile.width);
+      for (int y = 0; y < tile.height; ++y) copyChannels<Pixel::keepsFourth>(all[y], tile[y], tile.width);
     });
   } else {
     compute(region.windows, dst);

@@ -44,10 +44,4 @@ inline void storeInOrder(To* to, V low, V high) {
   }
 }
 
-// Of whole pixels. A sample that is no channel is not written.
-template <class Pixel, class T>
-void copyChannels(const T* from, T* to, int samples) {
-  for (int x = 0; x < samples; x += Pixel::samples) std::memcpy(to + x, from + x, Pixel::channels * sizeof(T));
-}
-
 }  // namespace tessel::VARIANT::linear

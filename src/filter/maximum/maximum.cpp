@@ -79,7 +79,7 @@ class MaximumFilter {
   // Up to size + 1 results, and how many. A cut divides their windows. The maxima of the rows above it grow upward from
   // it, each in its row of the ring; that of the rows below it grows downward, in the first of them.
   int filterBlock(int top) {
-    const int size = down_.size, cut = top + size, count = lesser(size, dst_.height - cut) + 1;
+    const int size = down_.size, cut = top + size, count = std::min(size, dst_.height - cut) + 1;
     for (int y = cut - 2; y > top; --y) join(row(y), row(y + 1), row(y));
     join(row(top), row(top + 1), resultFrom(top));
     if (count > 1) join(row(top + 1), row(cut), resultFrom(top + 1));
@@ -117,7 +117,7 @@ class MaximumFilter {
 
 // Without the cells that see nothing but the replicated border.
 Span clipped(Span span, int length) {
-  const int before = lesser(span.before, length - 1), after = lesser(span.after(), length - 1);
+  const int before = std::min(span.before, length - 1), after = std::min(span.after(), length - 1);
   return {before + 1 + after, before};
 }
 

@@ -6,7 +6,6 @@
 
 namespace tessel::VARIANT::maximum {
 namespace {
-using morphology::forEachPart;
 
 constexpr int LargestWithCore = 15, LargestBase = 63;
 
@@ -21,8 +20,8 @@ bool windowsHaveCores(ImageSize image, int size) {
 
 // Beyond 6 pixels, only odd sizes have cores.
 int baseSize(int size, bool hasCores) {
-  if (!hasCores) return lesser(size, LargestBase);
-  return size <= 6 ? size : lesser((size - 1) | 1, LargestWithCore);
+  if (!hasCores) return std::min(size, LargestBase);
+  return size <= 6 ? size : std::min((size - 1) | 1, LargestWithCore);
 }
 
 // Without a NaN and a -0, every order of comparisons gives the same.
@@ -76,7 +75,7 @@ void widenToLeft(float* row, int width, int by) {
     float* const own = row + end - lanes<float>;
     store(own, Max::of(load<V>(own - by), load<V>(own)));
   }
-  for (int x = end - 1; x > 0; --x) store(row + x, Max::of(load(row + greater(x - by, 0)), load(row + x)));
+  for (int x = end - 1; x > 0; --x) store(row + x, Max::of(load(row + std::max(x - by, 0)), load(row + x)));
 }
 
 // The same with the one after it, or with the last.
@@ -85,7 +84,7 @@ void widenToRight(float* row, int width, int by) {
   int x = 0;
   for (; x <= width - by - lanes<float>; x += lanes<float>)
     store(row + x, Max::of(load<V>(row + x + by), load<V>(row + x)));
-  for (; x < width - 1; ++x) store(row + x, Max::of(load(row + lesser(x + by, width - 1)), load(row + x)));
+  for (; x < width - 1; ++x) store(row + x, Max::of(load(row + std::min(x + by, width - 1)), load(row + x)));
 }
 
 }  // namespace
@@ -104,7 +103,7 @@ void RowMaxima::operator()(const float* from, float* to) const {
     storeAs<Pixel>(to + width_ - 1, PixelRow{from}[width_ - 1]);
     for (int x = width_ - 1; x > 0; --x) store(to + x, Max::of(load(to + x), load(to + x - 1)));
   } else {
-    baseMaxima(from, to, width_, lesser(span_.before, base_ - 1));
+    baseMaxima(from, to, width_, std::min(span_.before, base_ - 1));
     widen(to);
   }
 }
@@ -113,14 +112,14 @@ void RowMaxima::operator()(const float* from, float* to) const {
 void RowMaxima::baseMaxima(const float* from, float* to, int length, int before) const {
   const PixelRow row{from};
   const int after = base_ - 1 - before;
-  Pixel largest = oneByOne(row, 0, lesser(after, length - 1));
+  Pixel largest = oneByOne(row, 0, std::min(after, length - 1));
   storeAs<Pixel>(to, largest);
   for (int x = 1; x <= before && x < length; ++x) {
     if (x + after < length) largest = larger(largest, row[x + after]);
     storeAs<Pixel>(to + x, largest);
   }
 
-  int lastInner = greater(0, length - base_);
+  int lastInner = std::max(0, length - base_);
   if (hasCores_ && base_ > 2) lastInner -= lastInner % 2;  // they come in pairs
   innerMaxima(from, to + before, lastInner);
 
@@ -140,10 +139,10 @@ void RowMaxima::innerMaxima(const float* from, float* to, int last) const {
   alignas(Vector<float>) float work[2][LongStretch + LargestBase + 1];
   const auto inOrder = hasCores_ ? fromCore : fromCut;
   for (int x = 1, longest = LongStretch; x <= last;) {
-    const int count = lesser(longest, last - x + 1);
+    const int count = std::min(longest, last - x + 1);
     if (areOrdinary(from + x, count + base_ - 1)) {
       joinWindows(from + x, base_, to + x, count, work[0], work[1]);
-      longest = lesser(2 * longest, LongStretch);
+      longest = std::min(2 * longest, LongStretch);
     } else if (count > ShortStretch) {
       longest = count / 2;
       continue;
@@ -158,12 +157,12 @@ void RowMaxima::innerMaxima(const float* from, float* to, int last) const {
 void RowMaxima::widen(float* to) const {
   int covered = base_;
   while (covered <= span_.before) {
-    const int by = lesser(span_.before + 1 - covered, covered);
+    const int by = std::min(span_.before + 1 - covered, covered);
     widenToLeft(to, width_, by);
     covered += by;
   }
   while (covered < span_.size) {
-    const int by = lesser(span_.size - covered, covered);
+    const int by = std::min(span_.size - covered, covered);
     widenToRight(to, width_, by);
     covered += by;
   }

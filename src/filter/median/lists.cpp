@@ -37,11 +37,10 @@ struct OrderParts {
 // The kernel for a count from 1 to `most`.
 template <template <int> class Kernel, int most>
 auto kernelFor(int count) {
-  return [count]<int... i>(std::integer_sequence<int, i...>) {
+  return withIndices<most>([count]<int... i>() {
     static constexpr decltype(&Kernel<1>::run) kernels[] = {Kernel<i + 1>::run...};
     return kernels[count - 1];
-  }
-  (std::make_integer_sequence<int, most>());
+  });
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ struct Cross {
   template <class T, class Put>
   static void filter(Rows<const T> src, int pixelBytes, int, Put put) {
     using V = Vector<T>;
-    const auto cell = [=](int x, int y) { return loadOnce<V>(advanced(src[y], x * pixelBytes)); };
+    const auto cell = [=](int x, int y) { return inRegister(load<V>(advanced(src[y], x * pixelBytes))); };
     if constexpr (length == 3) {
       put(0, middle(cell(1, 0), cell(0, 1), cell(1, 1), cell(2, 1), cell(1, 2)));
     } else {

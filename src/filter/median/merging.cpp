@@ -19,13 +19,6 @@ namespace {
 // The processor cannot foresee a walk down the image.
 constexpr int RowsAhead = 4;
 
-void prefetch(const int16_t* pixels, int count) {
-  if constexpr (hasVectors) {
-    constexpr int pixelsInALine = BlockAlignment / sizeof(int16_t);
-    for (int x = 0; x < count + pixelsInALine - 1; x += pixelsInALine) __builtin_prefetch(pixels + x);
-  }
-}
-
 // What follows from the mask. A block or a tile of some level has 2^level rows.
 struct Plan {
   explicit Plan(ImageSize mask)
@@ -38,7 +31,7 @@ struct Plan {
   int blockAt(int level, int row) const { return (level * ringRows + (row & (ringRows - 1))) * mask.width; }
   int listAt(int level, int which) const { return blockAt(topLevel + 1, 0) + (2 * level + which) * cells; }
   int pixelsAt() const { return listAt(topLevel + 1, 0); }
-  int entries() const { return pixelsAt() + 1 + (mask.width + LaneCount - 1) / LaneCount; }
+  int entries() const { return pixelsAt() + 1 + partsOf(mask.width, LaneCount); }
 
   // The vectors of the next strip, with so many columns left. The longest list should fit the first-level cache.
   int vectorsFor(int columns) const {

@@ -22,21 +22,12 @@ struct Few {
   V at[count];
 };
 
-// Left to itself, the compiler loads a vector again for every use: costly where it straddles two cache lines.
-template <class V>
-inline V loadOnce(const void* from) {
-  V value = load<V>(from);
-  if constexpr (SeveralLanes<V>) asm("" : "+x"(value));
-  return value;
-}
-
 // So many values or vectors, each `distance` bytes behind the one before.
 template <class V, int count>
 inline Few<V, count> loadFew(const void* first, size_t distance) {
-  return [=]<int... i>(std::integer_sequence<int, i...>) {
-    return Few<V, count>{loadOnce<V>(advanced(first, i * distance))...};
-  }
-  (std::make_integer_sequence<int, count>());
+  return withIndices<count>([=]<int... i>() {
+    return Few<V, count>{inRegister(load<V>(advanced(first, i * distance)))...};
+  });
 }
 
 // ---- Networks ----
@@ -133,15 +124,13 @@ constexpr Network sortingValley(int count) {
 // The values in ascending order, without the `dropped` least and the `dropped` greatest.
 template <Network network, int dropped = 0, class V, int count>
 inline auto through(Few<V, count> values) {
-  [&]<int... i>(std::integer_sequence<int, i...>) {
+  withIndices<network.size>([&]<int... i>() {
     (order(values.at[network.pairs[i].low], values.at[network.pairs[i].high]), ...);
-  }
-  (std::make_integer_sequence<int, network.size>());
+  });
 
-  return [&]<int... i>(std::integer_sequence<int, i...>) {
+  return withIndices<count - 2 * dropped>([&]<int... i>() {
     return Few<V, sizeof...(i)>{values.at[network.ascending.at[dropped + i]]...};
-  }
-  (std::make_integer_sequence<int, count - 2 * dropped>());
+  });
 }
 
 template <class V, int count>
@@ -151,10 +140,9 @@ inline Few<V, count> sorted(const Few<V, count>& values) {
 
 template <int dropped = 0, class V, int count>
 inline auto merged(const Few<V, count>& a, const Few<V, count>& b) {
-  return [&]<int... i>(std::integer_sequence<int, i...>) {
+  return withIndices<count>([&]<int... i>() {
     return through<merging(count, count), dropped>(Few<V, 2 * count>{a.at[i]..., b.at[i]...});
-  }
-  (std::make_integer_sequence<int, count>());
+  });
 }
 
 // ---- Medians ----

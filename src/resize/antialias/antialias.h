@@ -34,8 +34,8 @@ Status resampleAntialiased(const Job& job, const Passes<T, Number>& passes) {
   if (!weightBytes.fits() || !(width + job.across.size + 1).fits() || !(height + job.down.size + 1).fits())
     return StatusBadSize;
 
-  const ImageSize taps{lesser(width.value(), job.across.size), lesser(height.value(), job.down.size)};
-  if constexpr (reducesColumnsFirst && Lanes < Number >> 1) {
+  const ImageSize taps{std::min(width.value(), job.across.size), std::min(height.value(), job.down.size)};
+  if constexpr (reducesColumnsFirst && SeveralLanes<Numbers<Number>>) {
     if (job.down.inverse > 1) return resample<ColumnsFirst>(job, passes, taps);
   }
   return resample<RowsFirst>(job, passes, taps);

@@ -11,7 +11,7 @@ inline void sumRowsBy(Rows<const T> rows, const float* weights, int taps, int co
   constexpr int block = n * lanesOf<V>;
   const auto samples = [](const T* row, int i) { return widened<float, lanesOf<V>>(row + i * lanesOf<V>); };
   for (int next = 0; next < count; next += block) {
-    const int x = lesser(next, count - block);  // the last block may overlap the one before
+    const int x = std::min(next, count - block);  // the last block may overlap the one before
     const T* row = rows.first + x;
     V total[n];
     for (int i = 0; i < n; ++i) total[i] = samples(row, i) * spread<V>(weights[0]);
@@ -37,7 +37,7 @@ class ColumnsFirst {
  public:
   static SafeSize leastScratch(const Mapping& across, ImageSize taps, int pixel) {
     const SafeSize samples = (SafeSize(groupSpan(across, taps.width)) * pixel).roundedUp(PitchUnit) + PitchExcess;
-    return greater(samples, SafeSize(Pitch)) * 2 * Batch<Number>;
+    return std::max(samples, SafeSize(Pitch)) * 2 * Batch<Number>;
   }
 
   static void run(const Resampling<T, Number>& work, const Mapping&) {
@@ -55,7 +55,7 @@ class ColumnsFirst {
 
   static void makeBatch(const Resampling<T, Number>& work, const Strip<float>& strip, int top, int pitch) {
     const Axis<float>& rows = work.rows;
-    const int pixel = work.passes.pixel, height = lesser(Batch<Number>, rows.count - top);
+    const int pixel = work.passes.pixel, height = std::min(Batch<Number>, rows.count - top);
     const int sourceSamples = (strip.right - strip.left) * pixel;
     Number *const sums = work.scratch, *const filtered = sums, *const vectors = sums + Batch<Number> * pitch;
 
@@ -64,7 +64,7 @@ class ColumnsFirst {
                       sums + (y - top) * pitch);
 
     RowBatch<Number, Number> batch{{}, sourceSamples, pixel};
-    for (int i = 0; i < Batch<Number>; ++i) batch.rows[i] = sums + lesser(i, height - 1) * pitch;
+    for (int i = 0; i < Batch<Number>; ++i) batch.rows[i] = sums + std::min(i, height - 1) * pitch;
     interleave(batch, 0, sourceSamples, vectors);
     work.passes.filter(vectors, strip, filtered);
 

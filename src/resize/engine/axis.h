@@ -58,8 +58,8 @@ void weighWindow(Window window, int first, int taps, int size, const Curve& weig
   double total = 0;
   for (int k = 0; k < taps; ++k) {
     const int line = first + k;
-    const int begin = line == 0 ? window.begin : greater(line, window.begin);
-    const int end = line == size - 1 ? window.end : lesser(line + 1, window.end);
+    const int begin = line == 0 ? window.begin : std::max(line, window.begin);
+    const int end = line == size - 1 ? window.end : std::min(line + 1, window.end);
     double weight = 0;
     for (int at = begin; at < end; ++at) weight += weightAt(std::abs(at - window.centre));
     weights[k] = Weight(weight);
@@ -78,7 +78,7 @@ void weighByDistance(Axis<Weight>& axis, const Mapping& mapping, double offset, 
   for (int i = 0; i < axis.count; ++i) {
     const double centre = clamped(mapping.position(i, offset), -radius - 1, size + radius);
     const int end = int(centre - radius + length + 1), begin = end - length;
-    const int first = axis.first[i] = clamped(begin, 0, size - taps);
+    const int first = axis.first[i] = std::clamp(begin, 0, size - taps);
     axis.innerBegin += begin < 0;
     axis.innerEnd -= end > size;
 

@@ -8,7 +8,7 @@ namespace tessel::VARIANT::resize {
 
 // A strong reduction leaves most source columns out. Then each window is interleaved by itself, in so many columns.
 inline int windowSpacing(const Mapping& across, int taps) {
-  const int spacing = (taps + Quad - 1) / Quad * Quad;
+  const int spacing = roundedUp(taps, Quad);
   return across.inverse > 2.0 * spacing ? spacing : 0;
 }
 
@@ -19,7 +19,7 @@ class FilteredRows {
   using Weight = WeightFor<T, Number>;
 
   // They take so many numbers of the scratch memory; the rest is for interleaved rows.
-  static SafeSize sizeFor(int taps) { return (SafeSize(taps) + Batch<Number>)*Pitch; }
+  static SafeSize sizeFor(int taps) { return Pitch * (SafeSize(taps) + Batch<Number>); }
 
   FilteredRows(const Resampling<T, Number>& work, const Strip<Weight>& strip, bool windowsApart)
       : work_(work), strip_(strip), windowsApart_(windowsApart), samples_(strip.count * work.passes.pixel) {
@@ -30,7 +30,7 @@ class FilteredRows {
   // The taps of destination row y, a pitch apart. To be asked for row by row.
   const Number* under(int y) {
     const Axis<Weight>& rows = work_.rows;
-    if (y > 0) top_ += lesser(rows.first[y] - rows.first[y - 1], rows.taps);
+    if (y > 0) top_ += std::min(rows.first[y] - rows.first[y - 1], rows.taps);
     if (top_ + rows.taps > held_) {
       held_ -= top_;
       for (int r = 0; r < held_; ++r) copy(at(top_ + r), at(r), samples_);
@@ -46,7 +46,7 @@ class FilteredRows {
   void filterBatch(Number* to) {
     const int pixel = work_.passes.pixel;
     RowBatch<T, Number> batch{{}, work_.source.width * pixel, pixel};
-    for (const T*& row : batch.rows) row = work_.source[lesser(nextNeeded(), work_.source.height - 1)];
+    for (const T*& row : batch.rows) row = work_.source[std::min(nextNeeded(), work_.source.height - 1)];
 
     Number* const vectors = at(work_.rows.taps + Batch<Number>);
     if (windowsApart_) {
@@ -64,7 +64,7 @@ class FilteredRows {
   int nextNeeded() {
     const Axis<Weight>& rows = work_.rows;
     while (next_ >= rows.first[user_] + rows.taps && user_ + 1 < rows.count) ++user_;
-    next_ = greater(next_, rows.first[user_]);
+    next_ = std::max(next_, rows.first[user_]);
     return next_++;
   }
 
@@ -103,8 +103,8 @@ struct RowsFirst {
     constexpr int rowsAhead = 4;
     const auto& [passes, source, destination, columns, rows, scratch, scratchSize] = work;
     const int pixel = passes.pixel, samples = strip.count * pixel;
-    const int innerBegin = clamped(columns.innerBegin - strip.from, 0, strip.count) * pixel;
-    const int innerEnd = greater(clamped(columns.innerEnd - strip.from, 0, strip.count) * pixel, innerBegin);
+    const int innerBegin = std::clamp(columns.innerBegin - strip.from, 0, strip.count) * pixel;
+    const int innerEnd = std::max(std::clamp(columns.innerEnd - strip.from, 0, strip.count) * pixel, innerBegin);
     const Rows<T> target = destination.from(strip.from * pixel, 0);
 
     FilteredRows<T, Number> filtered(work, strip, windowsApart);

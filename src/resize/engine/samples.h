@@ -1,7 +1,7 @@
 // From sums to the samples of a destination row: rounded, saturated, and stored around the fourth sample of a pixel
 // where that is kept. It may be another thread's, so it is not even written back.
 #pragma once
-#include "core/copy.h"
+#include "core/channels.h"
 #include "core/packing.h"
 
 namespace tessel::VARIANT::resize {
@@ -16,10 +16,7 @@ constexpr double HalfTolerance = 1e-7;
 // The magnitude with the sign of v, as far as that matters to a T: without a sign of its own, it saturates to 0.
 template <class T, class V>
 inline V signedLike(V v, ElementOf<V> magnitude) {
-  using Bits = LanesLike<int32_t, V>;
-  if constexpr (std::is_unsigned_v<T>) return spread<V>(magnitude);
-  else if constexpr (SeveralLanes<V>) return V((Bits(v) & INT32_MIN) | Bits(spread<V>(magnitude)));
-  else return std::copysign(magnitude, v);
+  return std::is_unsigned_v<T> ? spread<V>(magnitude) : withSignOf(v, spread<V>(magnitude));
 }
 
 // Integers for samples of type T, not yet saturated. Floating-point samples need no rounding.
@@ -70,15 +67,6 @@ inline void storeBlock(T* to, const V (&v)[4]) {
   }
 }
 
-template <bool keepsFourth, class T>
-inline void copySamples(const T* from, T* to, int count) {
-  if constexpr (keepsFourth) {
-    for (int i = 0; i < count; i += 4) std::memcpy(to + i, from + i, 3 * sizeof(T));
-  } else {
-    copy(from, to, count);
-  }
-}
-
 // Writes samples `begin` up to `end` of a row. makeBlock(x, values) yields the four vectors from sample x on; where the
 // samples fill no block, that reaches beyond their end.
 template <bool keepsFourth, class V, class T, class MakeBlock>
@@ -89,12 +77,12 @@ template <bool keepsFourth, class V, class T, class MakeBlock>
   T* const to = isShort ? few : row + begin;
   const int last = isShort ? 0 : end - begin - block;
   for (int next = 0; next < last + block; next += block) {
-    const int x = lesser(next, last);  // the last block may overlap the one before
+    const int x = std::min(next, last);  // the last block may overlap the one before
     V values[4];
     makeBlock(begin + x, values);
     storeBlock<keepsFourth>(to + x, values);
   }
-  if (isShort) copySamples<keepsFourth>(few, row + begin, end - begin);
+  if (isShort) copyChannels<keepsFourth>(few, row + begin, end - begin);
 }
 
 }  // namespace tessel::VARIANT::resize

@@ -18,12 +18,6 @@ struct Resampling {
   int scratchSize;
 };
 
-// The next row of a strip lies too far away for the processor to see it coming.
-template <class T>
-inline void prefetch(T* row, int count) {
-  for (int i = 0; i < count; i += BlockAlignment / sizeof(T)) __builtin_prefetch(row + i, !std::is_const_v<T>);
-}
-
 // The columns of a strip, and the source columns under them.
 template <class Weight>
 struct Strip : Columns<Weight> {
@@ -38,7 +32,7 @@ struct Strip : Columns<Weight> {
     const auto placeOf = [=](int i) { return spacing ? i * spacing : first[i] - first[0]; };
     constexpr int wholeBlocks = Block<int32_t>;
 
-    int count = lesser(widest / ColumnGroup * ColumnGroup, axis.count - begin);
+    int count = std::min(widest / ColumnGroup * ColumnGroup, axis.count - begin);
     while (count > ColumnGroup && placeOf(count - 1) + axis.taps > room) {
       const int unit = count > wholeBlocks ? wholeBlocks : ColumnGroup;
       count = (count - 1) / unit * unit;

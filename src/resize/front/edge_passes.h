@@ -25,7 +25,7 @@ void shadeEdges(Image<T> written, const ResizeGeometry& geometry, bool blends) {
         coverageOf(x, written.width, geometry.columnCoverage) * coverageOf(y, written.height, geometry.rowCoverage);
     if (coverage == 0) return;
     const T* const inner =
-        written[clamped(y, 0, written.height - 1)] + clamped(x, 0, written.width - 1) * Pixel::samples;
+        written[std::clamp(y, 0, written.height - 1)] + std::clamp(x, 0, written.width - 1) * Pixel::samples;
     shadePixel<Pixel>(written[y] + x * Pixel::samples, inner, Real(coverage), blends);
   };
   for (const int y : {-1, written.height})

@@ -22,8 +22,8 @@ struct AxisRequest {
 
 // Lines are written if the region covers their centres or, with `wholeLines`, all of them. False if none is.
 bool mapAxis(const AxisRequest& axis, bool wholeLines, Mapping& mapping, EdgeCoverage& coverage) {
-  const int to = axis.from + lesser(axis.length, axis.size - axis.from);
-  const int dstTo = axis.dstFrom + lesser(axis.dstLength, INT32_MAX - axis.dstFrom);
+  const int to = axis.from + std::min(axis.length, axis.size - axis.from);
+  const int dstTo = axis.dstFrom + std::min(axis.dstLength, INT32_MAX - axis.dstFrom);
   const double start = greater<double>(axis.dstFrom, axis.shift + axis.factor * axis.from);
   const double end = lesser<double>(dstTo, axis.shift + axis.factor * to);
   const double first = wholeLines ? std::ceil(start - Hair) : std::trunc(start + (0.5 - Hair));

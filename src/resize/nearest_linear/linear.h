@@ -47,8 +47,8 @@ constexpr Passes<T, int32_t> fixedLinearPasses{
 };
 
 template <class T>
-constexpr Rounding LinearRounding =
-    std::is_same_v<T, uint16_t>&& linearResizeCutsOff16u ? Rounding::TowardZero : Rounding::HalfAway;
+constexpr Rounding LinearRounding = (linearResizeCutsOff16u && std::is_same_v<T, uint16_t>) ? Rounding::TowardZero
+                                                                                            : Rounding::HalfAway;
 
 template <class T, class Pixel>
 constexpr auto linearPasses = realPasses<T, Pixel, 2, LinearRounding<T>>(weighLinear);

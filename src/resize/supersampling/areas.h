@@ -101,7 +101,7 @@ template <class Sum, class Pixel, class T>
 
   const auto makeRows = [&](Rows<T> to, int width, int height) {
     for (int x = 0, begin = columns[0].first; x < width;) {
-      const int end = begin + lesser(bundle.Width, columns[width - 1].last + 1 - begin);
+      const int end = begin + std::min(bundle.Width, columns[width - 1].last + 1 - begin);
       for (int y = 0; y < height; ++y)
         sumFootprint(source.from(begin * samples, 0), rows[y], (end - begin) * samples, bundle.row(y));
       const int count = bundle.sumColumns(begin, end, columns + x);
@@ -113,11 +113,11 @@ template <class Sum, class Pixel, class T>
   };
 
   for (int left = 0, width; left < target.width; left += width) {
-    width = lesser(stripWidth, target.width - left);
+    width = std::min(stripWidth, target.width - left);
     for (int x = 0; x < width; ++x) columns[x] = across.at<Sum>(left + x);
     columns[width].first = columns[width].last = INT32_MAX;
     for (int top = 0, height; top < target.height; top += height) {
-      height = lesser(bundle.Height, target.height - top);
+      height = std::min(bundle.Height, target.height - top);
       for (int y = 0; y < height; ++y) rows[y] = down.at<Sum>(top + y);
       makeRows(target.from(left * samples, top), width, height);
     }

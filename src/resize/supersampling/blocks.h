@@ -40,7 +40,7 @@ template <bool keepsFourth, int shift, class T, class Sum>
     const Sum half = (1 << (shift - 1)) - (std::is_signed_v<T> && sums[i] < 0);
     store(place + i, T(Sum(sums[i] + half) >> shift));
   }
-  if constexpr (keepsFourth) copySamples<keepsFourth>(means, to, count);
+  if constexpr (keepsFourth) copyChannels<keepsFourth>(means, to, count);
 }
 
 // Halving and quartering both sides are the commonest reductions, and need no floating point.
@@ -86,7 +86,7 @@ void averageBlocks(Rows<const T> source, Image<T> target, ImageSize block, doubl
   alignas(BlockAlignment) Sum columns[Chunk * WidestBlock], pixels[Chunk] = {};
   for (int y = 0; y < target.height; ++y)
     for (int x = 0, count; x < target.width; x += count) {
-      count = lesser(Chunk / samples, target.width - x);
+      count = std::min(Chunk / samples, target.width - x);
       sumRows(source.from(x * block.width * samples, y * block.height), block.height, count * block.width * samples,
               columns);
       sumsByWidth[block.width - 1](columns, count, pixels);

@@ -25,7 +25,7 @@ Status superSample(const Job& job) {
     const Rows<const T> blocks = source.from(int(across.start()) * Pixel::samples, int(down.start()));
     if (area == 1) {
       for (int y = 0; y < target.height; ++y)
-        copySamples<Pixel::keepsFourth>(blocks[y], target[y], target.width * Pixel::samples);
+        copyChannels<Pixel::keepsFourth>(blocks[y], target[y], target.width * Pixel::samples);
     } else {
       averageBlocks<Pixel>(blocks, target, {int(across.length()), int(down.length())}, scale);
     }
