@@ -146,8 +146,9 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * Integers are rounded to the nearest, halves away from zero, and saturated. Away from the image's edges, 16u Linear is
  * cut off from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing does that everywhere from
  * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may
- * differ in their last place. A NaN or an infinity spoils the pixels whose filter window holds it, be it with the
- * weight 0; at the image's edges, windows keep their size and lie inside.
+ * differ in their last place, or by more where a 32f pixel sums up thousands in a line. A NaN or an infinity spoils the
+ * pixels whose filter window holds it, be it with the weight 0; at the image's edges, windows keep their size and lie
+ * inside.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
@@ -234,8 +235,9 @@ TESSEL_API Status tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcD
                                                   const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
- * one counts. Pixels in no range, NaNs among them, keep their bits.
- * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
+ * one counts. Pixels in no range, NaNs among them, keep their bits. With SSE2, differences and slopes are floats: where
+ * one overflows, the results of its range mean nothing. Statuses: StatusNullPointer, StatusBadSize, StatusBadStep,
+ * StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                   const float* pValues, const float* pLevels, int32_t nLevels);
 
@@ -265,7 +267,8 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
  * on those without SSE2. Taps that fill their 24 bits, as those of a normalised Gaussian do, count as a column times a
- * row if each lies within a millionth of that product and the sum's bound of error does not grow by it. */
+ * row if each lies within a millionth of that product and the sum's bound of error does not grow by it. With such
+ * kernels, pixels near or below FLT_MIN lose digits. */
 TESSEL_API Status tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
                                              ImageSize dstRoiSize, const float* pKernel, ImageSize kernelSize,
                                              AnchorPoint anchor);
@@ -430,7 +433,8 @@ TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, 
 
 /* The eigenvalues and eigenvectors of a symmetric matrix. pDstValues receives n adjacent values, and column k of
  * pDstVectors the vector of value k. The vectors are orthogonal, of length 1, and have the same signs on every
- * processor. The values descend, except for order 2: there the one of larger magnitude comes first.
+ * processor. The values descend, except for order 2: there the one of larger magnitude comes first, and elements whose
+ * squares are not finite give results that mean nothing.
  *
  * Both triangles of the source must be filled in; their symmetry is not checked. pBuffer holds 8 * n * n bytes; order 1
  * does not touch it, but it must not be null. The source, the buffer, the values and the single elements of the vectors

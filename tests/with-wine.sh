@@ -3,7 +3,8 @@
 set -euo pipefail
 
 # Wine starts 32-bit programs of its own. Where the kernel refuses them, a namespace that ends with the command hands
-# them to the emulator. Wine takes a minute to start there unless its address space is halved.
+# them to the emulator. Wine takes a minute to start there unless its address space is halved, and cannot deliver
+# exceptions: a test that GoogleTest reports as failed or skipped ends its program.
 if ! /lib/ld-linux.so.2 --version &>/dev/null; then
   [[ -v QEMU_RESERVED_VA ]] || QEMU_RESERVED_VA=0x7fff0000 exec unshare --map-root-user --mount "$0" "$@"
   elf32='\x7fELF\x01\x01\x01\x00\x00\x00\x00\x00\x00\x00\x00\x00\x02\x00\x03\x00'

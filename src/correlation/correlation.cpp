@@ -20,14 +20,14 @@ struct TemplateTerms {
   double leastEnergy;  // of a window that counts
 };
 
-// Writes the template back to front, less its level.
+// Writes the template back to front, less its level. That stays a double: what rounding left of it in every cell would
+// be multiplied by the brightness of the window.
 template <Level level>
 TemplateTerms makeKernel(Image<const float> tpl, Rows<float> kernel) {
   const double sum = level == Level::Mean ? sumOfPowers<1>(tpl) : 0, mean = sum / (double(tpl.width) * tpl.height);
   const double energy = greater(TemplateEnergyFloor, sumOfPowers<2>(tpl) - mean * sum);
-  const float shift = float(mean);
   for (int y = 0; y < tpl.height; ++y)
-    for (int x = 0; x < tpl.width; ++x) kernel[y][x] = load(tpl[tpl.height - 1 - y] + tpl.width - 1 - x) - shift;
+    for (int x = 0; x < tpl.width; ++x) kernel[y][x] = float(load(tpl[tpl.height - 1 - y] + tpl.width - 1 - x) - mean);
   return {float(std::sqrt(energy)), level == Level::Mean ? TemplateEnergyFloor * energy : TemplateNormFloor};
 }
 

@@ -9,6 +9,12 @@ constexpr int MostSweeps = 30;  // for one value
 
 inline bool isNegligible(double coupling) { return std::abs(coupling) <= 2 * Epsilon; }
 
+// Between large values that are nearly equal, rounding keeps a coupling from ever getting that small.
+inline bool isRoundingError(double coupling, double value, double neighbour) {
+  const double size = std::abs(value) + std::abs(neighbour);
+  return size <= DBL_MAX && std::abs(coupling) <= Epsilon * size;
+}
+
 // Chases a bulge from `start` to `target`, which brings the coupling of the latter closer to zero. The step leads back
 // from `target`; d is the diagonal, and e[i] couples i with i + step. False if a square overflows.
 template <class Rotating>
@@ -52,7 +58,10 @@ bool diagonalize(Tridiagonal matrix, Strips vectors, bool fromTop) {
   Rotating rotating(vectors, -step);
   for (int target = first; target != last; target += step)
     for (int sweeps = 0; !isNegligible(couplings[target]); ++sweeps) {
-      if (sweeps == MostSweeps) return false;
+      if (sweeps == MostSweeps) {
+        if (isRoundingError(couplings[target], matrix.diagonal[target], matrix.diagonal[target + step])) break;
+        return false;
+      }
       int start = target + step;
       while (start != last && !isNegligible(couplings[start])) start += step;
       if (!sweep(matrix.diagonal, couplings, target, start, step, rotating)) return false;

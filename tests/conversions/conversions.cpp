@@ -111,8 +111,7 @@ TEST(ToInteger, LeavesZeroAtZeroUnderAnyFactor) {
 }
 
 TEST(ToInteger, GivesTheCallerBackDenormalsAsZero) {
-  if (!hasVectors) GTEST_SKIP();
-  constexpr uint32_t callers = MxcsrDefault | MxcsrRounding | 0x40;
+  const uint32_t callers = MxcsrDefault | MxcsrRounding | (DenormalsAreZeroSupported() ? 0x40 : 0);
   const auto src = rowOf<float>({NAN, 2.5f, 1e10f}, 21);
   const Picture<int16_t> dst(21);
   const uint32_t before = SetMxcsr(callers, ~0u);

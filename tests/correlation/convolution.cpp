@@ -104,9 +104,7 @@ TEST(Convolution, IsRightToSinglePrecisionForLargeOnes) {
   for (const Shapes shapes : cases) expectConvolution(shapes, turn++, false);
 }
 
-// Only at full speed: an emulator would take minutes.
-TEST(Convolution, TakesColumnsOfMoreThan16MillionRows) {
-  if (sizeof(void*) == 4 || variant != VariantAvx2) GTEST_SKIP();
+TEST(AtFullSpeed, ConvolutionTakesColumnsOfMoreThan16MillionRows) {
   constexpr int pixels = 14 << 20, taps = 3 << 20, echo = taps - 7;
   const Picture<float> image(1, pixels, tight, [](int, int y) { return y % 251; });
   const Picture<float> kernel(1, taps, tight, [](int, int y) { return y == echo; }), dst(1, pixels + taps - 1);
@@ -152,6 +150,17 @@ TEST(Correlation, IsZeroOverBlackAndFlatAreasBesideBrightOnes) {
       for (int y = 28; y < 52; ++y)
         for (int x = 33; x < 62; ++x) ASSERT_EQ(dst(x, y), 0) << x << ", " << y;
     }
+}
+
+TEST(Correlation, FindsAFaintPatternInABrightImage) {
+  Random random;
+  const Picture<float> image(40, 40, tight, [&](int, int) { return 60000 + random.between(0, 10); }), dst(40, 40);
+  for (const int side : {3, 21}) {
+    const int corner = 20 - side / 2;
+    const Picture<float> tpl(side, side, tight, [&](int x, int y) { return image(corner + x, corner + y); });
+    ASSERT_EQ(call(NormLevel, image, tpl, dst), StatusOk);
+    EXPECT_NEAR(dst(20, 20), 1, 0.01) << side;
+  }
 }
 
 TEST(Correlation, CopesWithExtremeImagesAndTemplates) {

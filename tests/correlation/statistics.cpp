@@ -57,9 +57,7 @@ TEST(Statistics, AreInDoublePrecisionWhateverTheHint) {
   }
 }
 
-// Only at full speed: an emulator would take minutes.
-TEST(Statistics, CountMorePixelsThan32BitsCan) {
-  if (sizeof(void*) == 4 || variant != VariantAvx2) GTEST_SKIP();
+TEST(AtFullSpeed, MeanCountsMorePixelsThan32BitsCan) {
   const Picture<float> row(1 << 12, 1, tight, [](int, int) { return 3; });
   double mean;
   ASSERT_EQ(ImageMean32f(row.data(), 0, row.width(), 1 << 19, &mean, 2), StatusOk);

@@ -120,6 +120,16 @@ TEST(Decomposition, ConvergesWhenASweepEndsOnATinyValue) {
   EXPECT_LT(errorOf(a, call), 1e-14);
 }
 
+TEST(Decomposition, ConvergesForLargeValuesThatRepeat) {
+  for (const double scale : {1e5, 1e9})
+    for (int n = 3; n <= 16; ++n) {
+      const Square a = squareOf(n, [=](int i, int j) { return i == j ? 10 * scale : scale; });
+      const Call call(a);
+      ASSERT_EQ(call.status, StatusOk) << "order " << n << ", scale " << scale;
+      EXPECT_LT(errorOf(a, call), 1e-14);
+    }
+}
+
 TEST(Decomposition, GivesKnownResults) {
   constexpr double c = 0.7071067811865475;  // 1 / sqrt(2), rounded twice
   const std::pair<Square, Decomposed> cases[] = {

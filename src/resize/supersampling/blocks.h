@@ -64,10 +64,8 @@ void halveBytes(Rows<const uint8_t> source, Image<uint8_t> target) {
       const Pairs a = load<Pairs>(upper + 2 * x), b = load<Pairs>(lower + 2 * x);
       return ((a & 0xFF) + (a >> 8) + (b & 0xFF) + (b >> 8) + 2) >> 2;
     };
-    const auto halve = [=](int x) { store(to + x, narrowed<uint8_t>(means(x), means(x + lanesOf<Pairs>))); };
-    const int last = target.width - lanesOf<V>;
-    for (int x = 0; x < last; x += lanesOf<V>) halve(x);
-    halve(last);
+    forEachPart(target.width, lanesOf<V>,
+                [=](int x) { store(to + x, narrowed<uint8_t>(means(x), means(x + lanesOf<Pairs>))); });
   }
 }
 
