@@ -1,3 +1,4 @@
+// The general method for determinants.
 #pragma once
 #include "matrix/matrix.h"
 

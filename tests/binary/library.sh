@@ -15,7 +15,7 @@ diff <(grep -oP 'TESSEL_API Status\s+\K\w+' "$header" | sort) <(sort <<<"$export
 needed=$("$objdump" -p "$library" | sed -nE 's/^\s*(DLL Name:|NEEDED) +//p')
 if grep -vxE 'KERNEL32\.dll|msvcrt\.dll|lib[cm]\.so\.6' <<<"$needed"; then exit 1; fi
 
-# One routine that is reached, and some from the same objects as it or its like that are not.
+# The symbols are there to be seen, but not those of routines that only share an object file with what is reached.
 code=$("$nm" --defined-only --demangle "$library")
 grep -q 'tessel::avx2::Filter_16s_C1R' <<<"$code"
 if grep -E 'ControlFloatingPoint|AllocateWords|fillByteRows<12|ResizeEngine|VectorSqrt' <<<"$code"; then exit 1; fi

@@ -3,7 +3,8 @@
 #pragma once
 #include "resize/engine/engine.h"
 
-namespace tessel::VARIANT::resize {
+namespace tessel::VARIANT {
+namespace resize {
 
 // Cn: three or four, as the job says. Three channels lie at the job's pixel stride.
 constexpr int JobChannels = 0;
@@ -14,82 +15,89 @@ Status namedKernel(const Job& job) {
   return rowFor(set, type, layout)[family](job);
 }
 
+}  // namespace resize
+
+using resize::JobChannels, resize::namedKernel;
+using enum resize::ElementType;
+using enum resize::Family;
+using enum resize::KernelSet;
+
 // ---- The table ----
 
-constexpr Kernel ResizeNearest_8u_C3 = namedKernel<NearestFamily, Elem8u, 3>;
-constexpr Kernel ResizeNearest_16u_C3 = namedKernel<NearestFamily, Elem16u, 3>;
-constexpr Kernel ResizeNearest_32f_C3 = namedKernel<NearestFamily, Elem32f, 3>;
-constexpr Kernel ResizeNearest_16s_C3 = namedKernel<NearestFamily, Elem16s, 3>;
-constexpr Kernel ResizeNearest_8u_C1 = namedKernel<NearestFamily, Elem8u, 1>;
-constexpr Kernel ResizeNearest_16u_C1 = namedKernel<NearestFamily, Elem16u, 1>;
-constexpr Kernel ResizeNearest_32f_C1 = namedKernel<NearestFamily, Elem32f, 1>;
-constexpr Kernel ResizeNearest_16s_C1 = namedKernel<NearestFamily, Elem16s, 1>;
-constexpr Kernel ResizeNearest_8u_C4 = namedKernel<NearestFamily, Elem8u, 4>;
-constexpr Kernel ResizeNearest_16u_C4 = namedKernel<NearestFamily, Elem16u, 4>;
-constexpr Kernel ResizeNearest_32f_C4 = namedKernel<NearestFamily, Elem32f, 4>;
-constexpr Kernel ResizeNearest_16s_C4 = namedKernel<NearestFamily, Elem16s, 4>;
-constexpr Kernel ResizeNearest_64f_C1 = namedKernel<NearestFamily, Elem64f, 1>;
-constexpr Kernel ResizeNearest_64f_C3 = namedKernel<NearestFamily, Elem64f, 3>;
-constexpr Kernel ResizeNearest_64f_C4 = namedKernel<NearestFamily, Elem64f, 4>;
+constexpr auto ResizeNearest_8u_C3 = namedKernel<NearestFamily, Elem8u, 3>;
+constexpr auto ResizeNearest_16u_C3 = namedKernel<NearestFamily, Elem16u, 3>;
+constexpr auto ResizeNearest_32f_C3 = namedKernel<NearestFamily, Elem32f, 3>;
+constexpr auto ResizeNearest_16s_C3 = namedKernel<NearestFamily, Elem16s, 3>;
+constexpr auto ResizeNearest_8u_C1 = namedKernel<NearestFamily, Elem8u, 1>;
+constexpr auto ResizeNearest_16u_C1 = namedKernel<NearestFamily, Elem16u, 1>;
+constexpr auto ResizeNearest_32f_C1 = namedKernel<NearestFamily, Elem32f, 1>;
+constexpr auto ResizeNearest_16s_C1 = namedKernel<NearestFamily, Elem16s, 1>;
+constexpr auto ResizeNearest_8u_C4 = namedKernel<NearestFamily, Elem8u, 4>;
+constexpr auto ResizeNearest_16u_C4 = namedKernel<NearestFamily, Elem16u, 4>;
+constexpr auto ResizeNearest_32f_C4 = namedKernel<NearestFamily, Elem32f, 4>;
+constexpr auto ResizeNearest_16s_C4 = namedKernel<NearestFamily, Elem16s, 4>;
+constexpr auto ResizeNearest_64f_C1 = namedKernel<NearestFamily, Elem64f, 1>;
+constexpr auto ResizeNearest_64f_C3 = namedKernel<NearestFamily, Elem64f, 3>;
+constexpr auto ResizeNearest_64f_C4 = namedKernel<NearestFamily, Elem64f, 4>;
 
-constexpr Kernel ResizeLinearAltInterior_8u_Cn = namedKernel<LinearFamily, Elem8u, JobChannels, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_16u_Cn = namedKernel<LinearFamily, Elem16u, JobChannels, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_32f_Cn = namedKernel<LinearFamily, Elem32f, JobChannels, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_16s_Cn = namedKernel<LinearFamily, Elem16s, JobChannels, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_8u_C1 = namedKernel<LinearFamily, Elem8u, 1, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_16u_C1 = namedKernel<LinearFamily, Elem16u, 1, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_32f_C1 = namedKernel<LinearFamily, Elem32f, 1, Alternative>;
-constexpr Kernel ResizeLinearAltInterior_16s_C1 = namedKernel<LinearFamily, Elem16s, 1, Alternative>;
+constexpr auto ResizeLinearAltInterior_8u_Cn = namedKernel<LinearFamily, Elem8u, JobChannels, Alternative>;
+constexpr auto ResizeLinearAltInterior_16u_Cn = namedKernel<LinearFamily, Elem16u, JobChannels, Alternative>;
+constexpr auto ResizeLinearAltInterior_32f_Cn = namedKernel<LinearFamily, Elem32f, JobChannels, Alternative>;
+constexpr auto ResizeLinearAltInterior_16s_Cn = namedKernel<LinearFamily, Elem16s, JobChannels, Alternative>;
+constexpr auto ResizeLinearAltInterior_8u_C1 = namedKernel<LinearFamily, Elem8u, 1, Alternative>;
+constexpr auto ResizeLinearAltInterior_16u_C1 = namedKernel<LinearFamily, Elem16u, 1, Alternative>;
+constexpr auto ResizeLinearAltInterior_32f_C1 = namedKernel<LinearFamily, Elem32f, 1, Alternative>;
+constexpr auto ResizeLinearAltInterior_16s_C1 = namedKernel<LinearFamily, Elem16s, 1, Alternative>;
 
-constexpr Kernel ResizeLinearInterior_8u_Cn = namedKernel<LinearFamily, Elem8u, JobChannels>;
-constexpr Kernel ResizeLinearInterior_16u_Cn = namedKernel<LinearFamily, Elem16u, JobChannels>;
-constexpr Kernel ResizeLinearInterior_32f_Cn = namedKernel<LinearFamily, Elem32f, JobChannels>;
-constexpr Kernel ResizeLinearInterior_16s_Cn = namedKernel<LinearFamily, Elem16s, JobChannels>;
-constexpr Kernel ResizeLinearInterior_8u_C1 = namedKernel<LinearFamily, Elem8u, 1>;
-constexpr Kernel ResizeLinearInterior_16u_C1 = namedKernel<LinearFamily, Elem16u, 1>;
-constexpr Kernel ResizeLinearInterior_32f_C1 = namedKernel<LinearFamily, Elem32f, 1>;
-constexpr Kernel ResizeLinearInterior_16s_C1 = namedKernel<LinearFamily, Elem16s, 1>;
-constexpr Kernel ResizeLinearInterior_64f_C1 = namedKernel<LinearFamily, Elem64f, 1>;
-constexpr Kernel ResizeLinearInterior_64f_Cn = namedKernel<LinearFamily, Elem64f, JobChannels>;
+constexpr auto ResizeLinearInterior_8u_Cn = namedKernel<LinearFamily, Elem8u, JobChannels>;
+constexpr auto ResizeLinearInterior_16u_Cn = namedKernel<LinearFamily, Elem16u, JobChannels>;
+constexpr auto ResizeLinearInterior_32f_Cn = namedKernel<LinearFamily, Elem32f, JobChannels>;
+constexpr auto ResizeLinearInterior_16s_Cn = namedKernel<LinearFamily, Elem16s, JobChannels>;
+constexpr auto ResizeLinearInterior_8u_C1 = namedKernel<LinearFamily, Elem8u, 1>;
+constexpr auto ResizeLinearInterior_16u_C1 = namedKernel<LinearFamily, Elem16u, 1>;
+constexpr auto ResizeLinearInterior_32f_C1 = namedKernel<LinearFamily, Elem32f, 1>;
+constexpr auto ResizeLinearInterior_16s_C1 = namedKernel<LinearFamily, Elem16s, 1>;
+constexpr auto ResizeLinearInterior_64f_C1 = namedKernel<LinearFamily, Elem64f, 1>;
+constexpr auto ResizeLinearInterior_64f_Cn = namedKernel<LinearFamily, Elem64f, JobChannels>;
 
-constexpr Kernel ResizeCubicAltInterior_8u_Cn = namedKernel<CubicFamily, Elem8u, JobChannels, Alternative>;
-constexpr Kernel ResizeCubicAltInterior_16u_Cn = namedKernel<CubicFamily, Elem16u, JobChannels, Alternative>;
-constexpr Kernel ResizeCubicAltInterior_32f_Cn = namedKernel<CubicFamily, Elem32f, JobChannels, Alternative>;
-constexpr Kernel ResizeCubicAltInterior_8u_C1 = namedKernel<CubicFamily, Elem8u, 1, Alternative>;
-constexpr Kernel ResizeCubicAltInterior_16u_C1 = namedKernel<CubicFamily, Elem16u, 1, Alternative>;
-constexpr Kernel ResizeCubicAltInterior_32f_C1 = namedKernel<CubicFamily, Elem32f, 1, Alternative>;
+constexpr auto ResizeCubicAltInterior_8u_Cn = namedKernel<CubicFamily, Elem8u, JobChannels, Alternative>;
+constexpr auto ResizeCubicAltInterior_16u_Cn = namedKernel<CubicFamily, Elem16u, JobChannels, Alternative>;
+constexpr auto ResizeCubicAltInterior_32f_Cn = namedKernel<CubicFamily, Elem32f, JobChannels, Alternative>;
+constexpr auto ResizeCubicAltInterior_8u_C1 = namedKernel<CubicFamily, Elem8u, 1, Alternative>;
+constexpr auto ResizeCubicAltInterior_16u_C1 = namedKernel<CubicFamily, Elem16u, 1, Alternative>;
+constexpr auto ResizeCubicAltInterior_32f_C1 = namedKernel<CubicFamily, Elem32f, 1, Alternative>;
 
-constexpr Kernel ResizeCubicInterior_8u_Cn = namedKernel<CubicFamily, Elem8u, JobChannels>;
-constexpr Kernel ResizeCubicInterior_16u_Cn = namedKernel<CubicFamily, Elem16u, JobChannels>;
-constexpr Kernel ResizeCubicInterior_32f_Cn = namedKernel<CubicFamily, Elem32f, JobChannels>;
-constexpr Kernel ResizeCubicInterior_16s_Cn = namedKernel<CubicFamily, Elem16s, JobChannels>;
-constexpr Kernel ResizeCubicInterior_8u_C1 = namedKernel<CubicFamily, Elem8u, 1>;
-constexpr Kernel ResizeCubicInterior_16u_C1 = namedKernel<CubicFamily, Elem16u, 1>;
-constexpr Kernel ResizeCubicInterior_32f_C1 = namedKernel<CubicFamily, Elem32f, 1>;
-constexpr Kernel ResizeCubicInterior_16s_C1 = namedKernel<CubicFamily, Elem16s, 1>;
-constexpr Kernel ResizeCubicInterior_64f_C1 = namedKernel<CubicFamily, Elem64f, 1>;
-constexpr Kernel ResizeCubicInterior_64f_Cn = namedKernel<CubicFamily, Elem64f, JobChannels>;
+constexpr auto ResizeCubicInterior_8u_Cn = namedKernel<CubicFamily, Elem8u, JobChannels>;
+constexpr auto ResizeCubicInterior_16u_Cn = namedKernel<CubicFamily, Elem16u, JobChannels>;
+constexpr auto ResizeCubicInterior_32f_Cn = namedKernel<CubicFamily, Elem32f, JobChannels>;
+constexpr auto ResizeCubicInterior_16s_Cn = namedKernel<CubicFamily, Elem16s, JobChannels>;
+constexpr auto ResizeCubicInterior_8u_C1 = namedKernel<CubicFamily, Elem8u, 1>;
+constexpr auto ResizeCubicInterior_16u_C1 = namedKernel<CubicFamily, Elem16u, 1>;
+constexpr auto ResizeCubicInterior_32f_C1 = namedKernel<CubicFamily, Elem32f, 1>;
+constexpr auto ResizeCubicInterior_16s_C1 = namedKernel<CubicFamily, Elem16s, 1>;
+constexpr auto ResizeCubicInterior_64f_C1 = namedKernel<CubicFamily, Elem64f, 1>;
+constexpr auto ResizeCubicInterior_64f_Cn = namedKernel<CubicFamily, Elem64f, JobChannels>;
 
-constexpr Kernel ResizeLanczosAltInterior_8u_Cn = namedKernel<LanczosFamily, Elem8u, JobChannels, Alternative>;
-constexpr Kernel ResizeLanczosAltInterior_16u_Cn = namedKernel<LanczosFamily, Elem16u, JobChannels, Alternative>;
-constexpr Kernel ResizeLanczosAltInterior_32f_Cn = namedKernel<LanczosFamily, Elem32f, JobChannels, Alternative>;
-constexpr Kernel ResizeLanczosAltInterior_8u_C1 = namedKernel<LanczosFamily, Elem8u, 1, Alternative>;
-constexpr Kernel ResizeLanczosAltInterior_16u_C1 = namedKernel<LanczosFamily, Elem16u, 1, Alternative>;
-constexpr Kernel ResizeLanczosAltInterior_32f_C1 = namedKernel<LanczosFamily, Elem32f, 1, Alternative>;
+constexpr auto ResizeLanczosAltInterior_8u_Cn = namedKernel<LanczosFamily, Elem8u, JobChannels, Alternative>;
+constexpr auto ResizeLanczosAltInterior_16u_Cn = namedKernel<LanczosFamily, Elem16u, JobChannels, Alternative>;
+constexpr auto ResizeLanczosAltInterior_32f_Cn = namedKernel<LanczosFamily, Elem32f, JobChannels, Alternative>;
+constexpr auto ResizeLanczosAltInterior_8u_C1 = namedKernel<LanczosFamily, Elem8u, 1, Alternative>;
+constexpr auto ResizeLanczosAltInterior_16u_C1 = namedKernel<LanczosFamily, Elem16u, 1, Alternative>;
+constexpr auto ResizeLanczosAltInterior_32f_C1 = namedKernel<LanczosFamily, Elem32f, 1, Alternative>;
 
-constexpr Kernel ResizeLanczosInterior_8u_Cn = namedKernel<LanczosFamily, Elem8u, JobChannels>;
-constexpr Kernel ResizeLanczosInterior_16u_Cn = namedKernel<LanczosFamily, Elem16u, JobChannels>;
-constexpr Kernel ResizeLanczosInterior_32f_Cn = namedKernel<LanczosFamily, Elem32f, JobChannels>;
-constexpr Kernel ResizeLanczosInterior_16s_Cn = namedKernel<LanczosFamily, Elem16s, JobChannels>;
-constexpr Kernel ResizeLanczosInterior_8u_C1 = namedKernel<LanczosFamily, Elem8u, 1>;
-constexpr Kernel ResizeLanczosInterior_16u_C1 = namedKernel<LanczosFamily, Elem16u, 1>;
-constexpr Kernel ResizeLanczosInterior_32f_C1 = namedKernel<LanczosFamily, Elem32f, 1>;
-constexpr Kernel ResizeLanczosInterior_16s_C1 = namedKernel<LanczosFamily, Elem16s, 1>;
-constexpr Kernel ResizeLanczosInterior_64f_C1 = namedKernel<LanczosFamily, Elem64f, 1>;
-constexpr Kernel ResizeLanczosInterior_64f_Cn = namedKernel<LanczosFamily, Elem64f, JobChannels>;
+constexpr auto ResizeLanczosInterior_8u_Cn = namedKernel<LanczosFamily, Elem8u, JobChannels>;
+constexpr auto ResizeLanczosInterior_16u_Cn = namedKernel<LanczosFamily, Elem16u, JobChannels>;
+constexpr auto ResizeLanczosInterior_32f_Cn = namedKernel<LanczosFamily, Elem32f, JobChannels>;
+constexpr auto ResizeLanczosInterior_16s_Cn = namedKernel<LanczosFamily, Elem16s, JobChannels>;
+constexpr auto ResizeLanczosInterior_8u_C1 = namedKernel<LanczosFamily, Elem8u, 1>;
+constexpr auto ResizeLanczosInterior_16u_C1 = namedKernel<LanczosFamily, Elem16u, 1>;
+constexpr auto ResizeLanczosInterior_32f_C1 = namedKernel<LanczosFamily, Elem32f, 1>;
+constexpr auto ResizeLanczosInterior_16s_C1 = namedKernel<LanczosFamily, Elem16s, 1>;
+constexpr auto ResizeLanczosInterior_64f_C1 = namedKernel<LanczosFamily, Elem64f, 1>;
+constexpr auto ResizeLanczosInterior_64f_Cn = namedKernel<LanczosFamily, Elem64f, JobChannels>;
 
 // clang-format off
-inline constexpr Kernel InteriorKernelTable[] = {
+inline constexpr resize::Kernel InteriorKernelTable[] = {
     // 0: nearest
     ResizeNearest_8u_C3, ResizeNearest_16u_C3, ResizeNearest_32f_C3, ResizeNearest_16s_C3,
     ResizeNearest_8u_C1, ResizeNearest_16u_C1, ResizeNearest_32f_C1, ResizeNearest_16s_C1,
@@ -129,47 +137,47 @@ inline constexpr Kernel InteriorKernelTable[] = {
 
 // ---- Kernels without a place in the table ----
 
-constexpr Kernel ResizeAntialiasKernel_8u_C1 = namedKernel<AntialiasFamily, Elem8u, 1>;
-constexpr Kernel ResizeAntialiasKernel_8u_C3 = namedKernel<AntialiasFamily, Elem8u, 3>;
-constexpr Kernel ResizeAntialiasKernel_8u_C4 = namedKernel<AntialiasFamily, Elem8u, 4>;
-constexpr Kernel ResizeAntialiasKernel_16u_C1 = namedKernel<AntialiasFamily, Elem16u, 1>;
-constexpr Kernel ResizeAntialiasKernel_16u_C3 = namedKernel<AntialiasFamily, Elem16u, 3>;
-constexpr Kernel ResizeAntialiasKernel_16u_C4 = namedKernel<AntialiasFamily, Elem16u, 4>;
-constexpr Kernel ResizeAntialiasKernel_32f_C1 = namedKernel<AntialiasFamily, Elem32f, 1>;
-constexpr Kernel ResizeAntialiasKernel_32f_C3 = namedKernel<AntialiasFamily, Elem32f, 3>;
-constexpr Kernel ResizeAntialiasKernel_32f_C4 = namedKernel<AntialiasFamily, Elem32f, 4>;
-constexpr Kernel ResizeAntialiasKernel_16s_C1 = namedKernel<AntialiasFamily, Elem16s, 1>;
-constexpr Kernel ResizeAntialiasKernel_16s_C3 = namedKernel<AntialiasFamily, Elem16s, 3>;
-constexpr Kernel ResizeAntialiasKernel_16s_C4 = namedKernel<AntialiasFamily, Elem16s, 4>;
-constexpr Kernel ResizeAntialiasKernel_64f_C1 = namedKernel<AntialiasFamily, Elem64f, 1>;
-constexpr Kernel ResizeAntialiasKernel_64f_C3 = namedKernel<AntialiasFamily, Elem64f, 3>;
-constexpr Kernel ResizeAntialiasKernel_64f_C4 = namedKernel<AntialiasFamily, Elem64f, 4>;
+constexpr auto ResizeAntialiasKernel_8u_C1 = namedKernel<AntialiasFamily, Elem8u, 1>;
+constexpr auto ResizeAntialiasKernel_8u_C3 = namedKernel<AntialiasFamily, Elem8u, 3>;
+constexpr auto ResizeAntialiasKernel_8u_C4 = namedKernel<AntialiasFamily, Elem8u, 4>;
+constexpr auto ResizeAntialiasKernel_16u_C1 = namedKernel<AntialiasFamily, Elem16u, 1>;
+constexpr auto ResizeAntialiasKernel_16u_C3 = namedKernel<AntialiasFamily, Elem16u, 3>;
+constexpr auto ResizeAntialiasKernel_16u_C4 = namedKernel<AntialiasFamily, Elem16u, 4>;
+constexpr auto ResizeAntialiasKernel_32f_C1 = namedKernel<AntialiasFamily, Elem32f, 1>;
+constexpr auto ResizeAntialiasKernel_32f_C3 = namedKernel<AntialiasFamily, Elem32f, 3>;
+constexpr auto ResizeAntialiasKernel_32f_C4 = namedKernel<AntialiasFamily, Elem32f, 4>;
+constexpr auto ResizeAntialiasKernel_16s_C1 = namedKernel<AntialiasFamily, Elem16s, 1>;
+constexpr auto ResizeAntialiasKernel_16s_C3 = namedKernel<AntialiasFamily, Elem16s, 3>;
+constexpr auto ResizeAntialiasKernel_16s_C4 = namedKernel<AntialiasFamily, Elem16s, 4>;
+constexpr auto ResizeAntialiasKernel_64f_C1 = namedKernel<AntialiasFamily, Elem64f, 1>;
+constexpr auto ResizeAntialiasKernel_64f_C3 = namedKernel<AntialiasFamily, Elem64f, 3>;
+constexpr auto ResizeAntialiasKernel_64f_C4 = namedKernel<AntialiasFamily, Elem64f, 4>;
 
 // One kernel finds out whether its areas are whole blocks.
-constexpr Kernel ResizeSuperSamplingGeneral_8u_C1 = namedKernel<SuperSamplingFamily, Elem8u, 1>;
-constexpr Kernel ResizeSuperSamplingGeneral_8u_C3 = namedKernel<SuperSamplingFamily, Elem8u, 3>;
-constexpr Kernel ResizeSuperSamplingGeneral_8u_C4 = namedKernel<SuperSamplingFamily, Elem8u, 4>;
-constexpr Kernel ResizeSuperSamplingGeneral_16u_C1 = namedKernel<SuperSamplingFamily, Elem16u, 1>;
-constexpr Kernel ResizeSuperSamplingGeneral_16u_C3 = namedKernel<SuperSamplingFamily, Elem16u, 3>;
-constexpr Kernel ResizeSuperSamplingGeneral_16u_C4 = namedKernel<SuperSamplingFamily, Elem16u, 4>;
-constexpr Kernel ResizeSuperSamplingGeneral_32f_C1 = namedKernel<SuperSamplingFamily, Elem32f, 1>;
-constexpr Kernel ResizeSuperSamplingGeneral_32f_C3 = namedKernel<SuperSamplingFamily, Elem32f, 3>;
-constexpr Kernel ResizeSuperSamplingGeneral_32f_C4 = namedKernel<SuperSamplingFamily, Elem32f, 4>;
-constexpr Kernel ResizeSuperSamplingGeneral_16s_C1 = namedKernel<SuperSamplingFamily, Elem16s, 1>;
-constexpr Kernel ResizeSuperSamplingGeneral_16s_C3 = namedKernel<SuperSamplingFamily, Elem16s, 3>;
-constexpr Kernel ResizeSuperSamplingGeneral_16s_C4 = namedKernel<SuperSamplingFamily, Elem16s, 4>;
+constexpr auto ResizeSuperSamplingGeneral_8u_C1 = namedKernel<SuperSamplingFamily, Elem8u, 1>;
+constexpr auto ResizeSuperSamplingGeneral_8u_C3 = namedKernel<SuperSamplingFamily, Elem8u, 3>;
+constexpr auto ResizeSuperSamplingGeneral_8u_C4 = namedKernel<SuperSamplingFamily, Elem8u, 4>;
+constexpr auto ResizeSuperSamplingGeneral_16u_C1 = namedKernel<SuperSamplingFamily, Elem16u, 1>;
+constexpr auto ResizeSuperSamplingGeneral_16u_C3 = namedKernel<SuperSamplingFamily, Elem16u, 3>;
+constexpr auto ResizeSuperSamplingGeneral_16u_C4 = namedKernel<SuperSamplingFamily, Elem16u, 4>;
+constexpr auto ResizeSuperSamplingGeneral_32f_C1 = namedKernel<SuperSamplingFamily, Elem32f, 1>;
+constexpr auto ResizeSuperSamplingGeneral_32f_C3 = namedKernel<SuperSamplingFamily, Elem32f, 3>;
+constexpr auto ResizeSuperSamplingGeneral_32f_C4 = namedKernel<SuperSamplingFamily, Elem32f, 4>;
+constexpr auto ResizeSuperSamplingGeneral_16s_C1 = namedKernel<SuperSamplingFamily, Elem16s, 1>;
+constexpr auto ResizeSuperSamplingGeneral_16s_C3 = namedKernel<SuperSamplingFamily, Elem16s, 3>;
+constexpr auto ResizeSuperSamplingGeneral_16s_C4 = namedKernel<SuperSamplingFamily, Elem16s, 4>;
 
-constexpr Kernel ResizeSuperSamplingIntegral_8u_C1 = ResizeSuperSamplingGeneral_8u_C1;
-constexpr Kernel ResizeSuperSamplingIntegral_8u_C3 = ResizeSuperSamplingGeneral_8u_C3;
-constexpr Kernel ResizeSuperSamplingIntegral_8u_C4 = ResizeSuperSamplingGeneral_8u_C4;
-constexpr Kernel ResizeSuperSamplingIntegral_16u_C1 = ResizeSuperSamplingGeneral_16u_C1;
-constexpr Kernel ResizeSuperSamplingIntegral_16u_C3 = ResizeSuperSamplingGeneral_16u_C3;
-constexpr Kernel ResizeSuperSamplingIntegral_16u_C4 = ResizeSuperSamplingGeneral_16u_C4;
-constexpr Kernel ResizeSuperSamplingIntegral_32f_C1 = ResizeSuperSamplingGeneral_32f_C1;
-constexpr Kernel ResizeSuperSamplingIntegral_32f_C3 = ResizeSuperSamplingGeneral_32f_C3;
-constexpr Kernel ResizeSuperSamplingIntegral_32f_C4 = ResizeSuperSamplingGeneral_32f_C4;
-constexpr Kernel ResizeSuperSamplingIntegral_16s_C1 = ResizeSuperSamplingGeneral_16s_C1;
-constexpr Kernel ResizeSuperSamplingIntegral_16s_C3 = ResizeSuperSamplingGeneral_16s_C3;
-constexpr Kernel ResizeSuperSamplingIntegral_16s_C4 = ResizeSuperSamplingGeneral_16s_C4;
+constexpr auto ResizeSuperSamplingIntegral_8u_C1 = ResizeSuperSamplingGeneral_8u_C1;
+constexpr auto ResizeSuperSamplingIntegral_8u_C3 = ResizeSuperSamplingGeneral_8u_C3;
+constexpr auto ResizeSuperSamplingIntegral_8u_C4 = ResizeSuperSamplingGeneral_8u_C4;
+constexpr auto ResizeSuperSamplingIntegral_16u_C1 = ResizeSuperSamplingGeneral_16u_C1;
+constexpr auto ResizeSuperSamplingIntegral_16u_C3 = ResizeSuperSamplingGeneral_16u_C3;
+constexpr auto ResizeSuperSamplingIntegral_16u_C4 = ResizeSuperSamplingGeneral_16u_C4;
+constexpr auto ResizeSuperSamplingIntegral_32f_C1 = ResizeSuperSamplingGeneral_32f_C1;
+constexpr auto ResizeSuperSamplingIntegral_32f_C3 = ResizeSuperSamplingGeneral_32f_C3;
+constexpr auto ResizeSuperSamplingIntegral_32f_C4 = ResizeSuperSamplingGeneral_32f_C4;
+constexpr auto ResizeSuperSamplingIntegral_16s_C1 = ResizeSuperSamplingGeneral_16s_C1;
+constexpr auto ResizeSuperSamplingIntegral_16s_C3 = ResizeSuperSamplingGeneral_16s_C3;
+constexpr auto ResizeSuperSamplingIntegral_16s_C4 = ResizeSuperSamplingGeneral_16s_C4;
 
-}  // namespace tessel::VARIANT::resize
+}  // namespace tessel::VARIANT

@@ -1,6 +1,7 @@
 // Averages over narrow blocks of whole pixels inside the image. They are all alike and need no weights, and integers
 // are summed up as integers.
 #pragma once
+#include "core/memory.h"
 #include "resize/supersampling/sums.h"
 
 namespace tessel::VARIANT::resize {
