@@ -38,7 +38,9 @@ if(TESSEL_STAND_IN)
 else()
   # Callers may align the stack to four bytes only. With the first flag alone, some functions would not realign it.
   add_compile_options(-mstackrealign -mincoming-stack-boundary=2)
-  set(caller_flags -mpreferred-stack-boundary=2)  # test programs are such callers
+  if(NOT TESSEL_SANITIZE)  # whose frames need eight
+    set(caller_flags -mpreferred-stack-boundary=2)  # test programs are such callers
+  endif()
 endif()
 
 # The library needs no compiler runtime. On Windows, unwind tables would also keep code that no export reaches.

@@ -215,6 +215,7 @@ TEST(ConvolutionAndCorrelation, WriteNothingWithoutMemory) {
 // Overlapping rows make such images of little memory. Their tiles have more bytes than 32 bits can count.
 TEST(ConvolutionAndCorrelation, RefuseWhatNoHeapCanHold) {
   const Picture<float> row(80000), dst(1);
+  const LimitedHeap heap;
   for (const Routine routine : {Convolve, Norm, NormLevel})
     for (const ImageSize size : {ImageSize{10000, 10000}, {32768, 32768}, {1 << 28, 1}, {INT32_MAX, INT32_MAX}})
       EXPECT_EQ(routine(row.data(), 4, size, row.data(), 4, size, dst.data(), 4), StatusOutOfMemory) << size.width;

@@ -14,7 +14,8 @@ MemoryHookTable realHeap;
 int granted, requested, allocated;
 
 void* allocate(size_t bytes) {
-  void* const block = requested++ < granted ? realHeap.allocate(bytes) : nullptr;
+  constexpr size_t largest = 512 << 20;
+  void* const block = requested++ < granted && bytes <= largest ? realHeap.allocate(bytes) : nullptr;
   allocated += block != nullptr;
   return block;
 }

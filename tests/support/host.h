@@ -5,8 +5,8 @@
 
 namespace tessel::test {
 
-// While it lives, the routines' heap grants so many blocks and then fails. At its end none may be left allocated.
-// The shared library has a heap of its own, which this does not reach.
+// While it lives, the routines' heap grants so many blocks and then fails; it has none above 512 MiB. At its end none
+// may be left allocated. The shared library has a heap of its own, which this does not reach.
 class LimitedHeap {
  public:
   explicit LimitedHeap(int blocks = INT_MAX);
