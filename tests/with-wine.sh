@@ -15,10 +15,15 @@ if ! /lib/ld-linux.so.2 --version &>/dev/null; then
   ulimit -c 0
 fi
 
+# Console programs need nothing but Wine's libraries. Its boot would start services with threads, which the emulator
+# crashes or hangs now and then. Without a boot, programs must run one at a time: a second would wait for it forever.
 WINEPREFIX=$(realpath -m "$(dirname "$0")/../build/wine")
-export WINEPREFIX WINEARCH=win32 WINEDEBUG=-all WINEDLLOVERRIDES='mscoree,mshtml,winedbg.exe='
-mkdir -p "$WINEPREFIX"
+export WINEPREFIX WINEARCH=win32 WINEDEBUG=-all WINEDLLOVERRIDES='wineboot.exe,conhost.exe,winedbg.exe='
+mkdir -p "$WINEPREFIX"/{dosdevices,drive_c/windows}
+ln -sfn /usr/lib/i386-linux-gnu/wine/i386-windows "$WINEPREFIX/drive_c/windows/system32"
+ln -sfn ../drive_c "$WINEPREFIX/dosdevices/c:"
+ln -sfn / "$WINEPREFIX/dosdevices/z:"
+
 wineserver --persistent &>"$WINEPREFIX.log"
 trap 'wineserver --kill' EXIT
-timeout 600 wine wineboot &>>"$WINEPREFIX.log" || { cat "$WINEPREFIX.log" && exit 1; }
 "$@"
