@@ -1,9 +1,9 @@
 // Fourier transforms against FFTW, whose plans are measured beforehand, and sines against the runtime's.
 #include <fftw3.h>
 
-#include "fourier/image_transforms.h"
-#include "fourier/signal_transforms.h"
-#include "fourier/sine.h"
+#include "fourier/front/transforms_1d.h"
+#include "fourier/front/transforms_2d.h"
+#include "fourier/sine/sine.h"
 #include "support/race.h"
 
 namespace tessel::VARIANT {

@@ -13,7 +13,7 @@ int longerSide(ImageSize size) { return std::max(size.width, size.height); }
 SafeSize bytesFor(ImageSize size) {
   return WorkArea::Slack + WorkArea::bytesFor<float>(SafeSize(size.width + Padding) * size.height) +
          WorkArea::bytesFor<float>(SafeSize(size.width) * size.height) +
-         WorkArea::bytesFor<Turn>(Turns::countFor(longerSide(size))) +
+         WorkArea::bytesFor<Twiddle>(Twiddles::countFor(longerSide(size))) +
          WorkArea::bytesFor<Complex<Floats>>(longerSide(size)) * 2;
 }
 
@@ -24,9 +24,9 @@ CyclicConvolver::CyclicConvolver(ImageSize size) : memory_(nullptr, bytesFor(siz
   const int length = longerSide(size), stride = size.width + Padding;
   const Rows<float> rows = rowsAt(memory_.take<float>(stride * size.height), stride);
   spectrum_ = memory_.take<Complex<Floats>>(size.width / lanes<float> * size.height / 2);
-  const Turns turns = Turns::computedIn(memory_.take<Turn>(Turns::countFor(length)), length);
+  const Twiddles twiddles = Twiddles::computedIn(memory_.take<Twiddle>(Twiddles::countFor(length)), length);
   const Signals<Floats> x{memory_.take<Complex<Floats>>(length)}, y{memory_.take<Complex<Floats>>(length)};
-  plane_ = {size.width, size.height, rows, {turns, x, y}};
+  plane_ = {size.width, size.height, rows, {twiddles, x, y}};
 }
 
 // Measured. The transforms cost a pixel in proportion to the order of the area; copies and the product add to that.

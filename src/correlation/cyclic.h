@@ -2,7 +2,7 @@
 // tile on one side comes in on the other.
 #pragma once
 #include "core/memory.h"
-#include "fourier/plane.h"
+#include "fourier/engine/plane.h"
 
 namespace tessel::VARIANT::correlation {
 

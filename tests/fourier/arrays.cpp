@@ -1,9 +1,9 @@
 // Sines and cosines, and what only moves or scales floats.
 #include <vector>
 
-#include "fourier/bit_reversal.h"
-#include "fourier/blocks.h"
-#include "fourier/sine.h"
+#include "fourier/layouts/bit_reversal.h"
+#include "fourier/layouts/copies.h"
+#include "fourier/sine/sine.h"
 #include "support/support.h"
 
 namespace tessel::VARIANT {

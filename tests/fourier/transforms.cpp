@@ -3,9 +3,9 @@
 #include <functional>
 #include <vector>
 
-#include "fourier/image_transforms.h"
-#include "fourier/signal_transforms.h"
-#include "fourier/small_transforms.h"
+#include "fourier/front/small_kernels.h"
+#include "fourier/front/transforms_1d.h"
+#include "fourier/front/transforms_2d.h"
 #include "support/support.h"
 
 namespace tessel::VARIANT {

@@ -1,8 +1,8 @@
 // The transform of one real signal of 2 n values, by way of a complex one of n. Its spectrum is in
 // FftSmallKernelRealOrder: coefficients 0 and n, which are real, then the real and imaginary parts of 1 to n - 1.
 #pragma once
-#include "fourier/arrangements.h"
-#include "fourier/recombine.h"
+#include "fourier/engine/recombine.h"
+#include "fourier/layouts/layouts.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -1,7 +1,7 @@
 // Complex numbers as callers keep them: one vector holds real and imaginary parts in turn. Such values need no sorting
 // on their way in and out, and a butterfly of them leaves registers to spare. They compute like any other Complex.
 #pragma once
-#include "fourier/signals.h"
+#include "fourier/engine/batch.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -1,5 +1,5 @@
 // What the transforms of one signal have in common, whatever their arrangements: tables, and the work on wide images.
-#include "fourier/one_signal.h"
+#include "fourier/signal/four_step.h"
 
 namespace tessel::VARIANT::fourier {
 namespace {
@@ -29,7 +29,7 @@ class RunPowers {
 
 SafeSize SignalPlan::tableBytes() const {
   if (isShort()) return 0;
-  return WorkArea::bytesFor<TurnOf<Factors>>(TurnsOf<Factors>::countFor(height_)) +
+  return WorkArea::bytesFor<TwiddleOf<Factors>>(TwiddlesOf<Factors>::countFor(height_)) +
          WorkArea::bytesFor<Factors>(twistCount());
 }
 
@@ -41,7 +41,8 @@ int SignalPlan::roomValues() const {
 
 void SignalPlan::computeTablesIn(WorkArea& memory) {
   if (isShort()) return;
-  turns_ = TurnsOf<Factors>::computedIn(memory.take<TurnOf<Factors>>(TurnsOf<Factors>::countFor(height_)), height_);
+  turns_ =
+      TwiddlesOf<Factors>::computedIn(memory.take<TwiddleOf<Factors>>(TwiddlesOf<Factors>::countFor(height_)), height_);
 
   Factors* twist = memory.take<Factors>(twistCount());
   twists_ = twist;

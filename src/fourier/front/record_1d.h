@@ -4,8 +4,8 @@
 #include <new>
 
 #include "core/arithmetic.h"
-#include "fourier/one_signal.h"
-#include "fourier/records.h"
+#include "fourier/front/kinds_and_scales.h"
+#include "fourier/signal/four_step.h"
 
 namespace tessel::VARIANT {
 

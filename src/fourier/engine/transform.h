@@ -2,7 +2,7 @@
 // values that lie far apart come first; then each pass joins four spectra into one, in place. Everything else, be it
 // scaling, packing or another layout, is a reader or a writer around this.
 #pragma once
-#include "fourier/butterfly.h"
+#include "fourier/engine/butterfly.h"
 
 namespace tessel::VARIANT::fourier {
 
@@ -15,7 +15,7 @@ concept InOneRegister = requires(Value value) {
 
 template <class V>
 struct Transform {
-  TurnsOf<FactorFor<V>> turns;
+  TwiddlesOf<FactorFor<V>> turns;
   Signals<V> x, y;  // room for the longest signals: x is the user's, the transform works in y
 
   // Turns the values from(0) to from(n - 1) of every lane into coefficients. All are read before the first is written:

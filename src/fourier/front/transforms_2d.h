@@ -4,7 +4,7 @@
 // the imaginary part of F(i, k). The first column holds F(0, k) and the last one F(width / 2, k), each downwards as a
 // PackedRealSpectrum. The rest follows from F(-i, -k) being the conjugate of F(i, k).
 #pragma once
-#include "fourier/records.h"
+#include "fourier/front/kinds_and_scales.h"
 
 namespace tessel::VARIANT {
 
@@ -14,7 +14,7 @@ struct Fft2dSpec {
   ImageSize size;
   int32_t workBytes;
   fourier::Scales scales;
-  fourier::Turns turns;  // for the longer side; they follow the record in the same block
+  fourier::Twiddles turns;  // for the longer side; they follow the record in the same block
 };
 
 // The flag is an FftScaleFlag, the hint is ignored. StatusNullPointer, StatusBadFftOrder outside 0 to 30,

@@ -4,7 +4,7 @@
 #include <bit>
 #include <numbers>
 
-#include "fourier/complex.h"
+#include "fourier/engine/complex.h"
 
 namespace tessel::VARIANT::fourier {
 
@@ -44,22 +44,22 @@ constexpr int nextReversed(int number, int end) {
 
 // Entry k of a table.
 template <class Factor>
-struct TurnOf {
+struct TwiddleOf {
   Factor once, twice, thrice;  // exp(-2 pi i k / length), its square and its cube
   int reversed;                // k with its bits back to front, as a number below the length
 };
 
 // A view of the turns for the first quarter of the circle. They serve signals of this length and all shorter ones.
 template <class Factor>
-struct TurnsOf {
-  const TurnOf<Factor>* table;
+struct TwiddlesOf {
+  const TwiddleOf<Factor>* table;
   int length;
 
   // The shortest transforms look up four reversed numbers, whatever their length.
   static constexpr int countFor(int length) { return std::max(length / 4 + 1, 4); }
 
   // The table has room for countFor(length) turns.
-  static TurnsOf computedIn(TurnOf<Factor>* table, int length) {
+  static TwiddlesOf computedIn(TwiddleOf<Factor>* table, int length) {
     Powers powers(1.0 / length);
     for (int k = 0, reversed = 0; k < countFor(length); ++k, reversed = nextReversed(reversed, length)) {
       const Complex<double> w = powers.next();
@@ -69,7 +69,7 @@ struct TurnsOf {
   }
 };
 
-using Turn = TurnOf<Complex<float>>;
-using Turns = TurnsOf<Complex<float>>;
+using Twiddle = TwiddleOf<Complex<float>>;
+using Twiddles = TwiddlesOf<Complex<float>>;
 
 }  // namespace tessel::VARIANT::fourier

@@ -3,7 +3,7 @@
 #include "core/arithmetic.h"
 #include "core/copy.h"
 #include "core/fill.h"
-#include "fourier/arrangements.h"
+#include "fourier/layouts/layouts.h"
 
 namespace tessel::VARIANT {
 

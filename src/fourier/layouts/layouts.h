@@ -2,8 +2,8 @@
 // of n values from value i on, which is a multiple of n. exchanged() is the same signal with its real and imaginary
 // parts exchanged, and that is all that sets an inverse transform apart. A new layout is one more arrangement.
 #pragma once
-#include "fourier/runs.h"
-#include "fourier/transform.h"
+#include "fourier/engine/transform.h"
+#include "fourier/layouts/runs.h"
 
 namespace tessel::VARIANT::fourier {
 

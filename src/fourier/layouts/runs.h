@@ -1,6 +1,6 @@
 // A run is n neighbouring values of one signal in one register: pairs, or a plain complex number if n is 1.
 #pragma once
-#include "fourier/pairs.h"
+#include "fourier/layouts/pairs.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -1,8 +1,8 @@
 // The product of two packed spectra: complex where they hold complex coefficients, real where they hold real ones.
 #include "core/arithmetic.h"
 #include "core/image.h"
-#include "fourier/image_transforms.h"
-#include "fourier/runs.h"
+#include "fourier/front/transforms_2d.h"
+#include "fourier/layouts/runs.h"
 
 namespace tessel::VARIANT {
 namespace {

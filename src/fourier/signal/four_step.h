@@ -1,9 +1,9 @@
 // The transform of one complex signal of any length, from any arrangement to any other. It goes the way that
-// short_signal.h describes. Where the signal fits the cache, the image is one run wide. Longer ones are about square,
+// straight_line.h describes. Where the signal fits the cache, the image is one run wide. Longer ones are about square,
 // so that each column and each row fits.
 #pragma once
 #include "core/memory.h"
-#include "fourier/short_signal.h"
+#include "fourier/signal/straight_line.h"
 
 namespace tessel::VARIANT::fourier {
 
@@ -84,7 +84,7 @@ class SignalPlan {
   void fetchTwistedRows(const Value* columns, int k, Signals<V> to) const;
 
   int order_, width_, height_;
-  TurnsOf<Factors> turns_{};
+  TwiddlesOf<Factors> turns_{};
   const Factors* twists_ = nullptr;  // twistsPerRow() for each run of rows
 };
 

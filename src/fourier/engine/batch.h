@@ -1,7 +1,7 @@
 // To a transform, a signal is whatever can be called: from(i) reads value i, to(i, value) writes it. These are the
 // signals in the library's own, aligned memory.
 #pragma once
-#include "fourier/complex.h"
+#include "fourier/engine/complex.h"
 
 namespace tessel::VARIANT::fourier {
 

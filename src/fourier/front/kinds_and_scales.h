@@ -1,6 +1,6 @@
 // What the records of all Fourier transforms have in common: a kind, orders, and a scaling.
 #pragma once
-#include "fourier/transform.h"
+#include "fourier/engine/transform.h"
 
 namespace tessel::VARIANT {
 

@@ -1,7 +1,7 @@
 // A real signal of 2 n values is transformed as n complex ones, each an even value + i times the odd one after it.
 // Recombination turns their coefficients into those of the real signal, or back into twice theirs.
 #pragma once
-#include "fourier/transform.h"
+#include "fourier/engine/transform.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -2,8 +2,8 @@
 // the factor, and dst may be src. Real spectra are in FftSmallKernelRealOrder. These are kernels: they check nothing,
 // and compute in the arithmetic that they find.
 #pragma once
-#include "fourier/real_signal.h"
-#include "fourier/short_signal.h"
+#include "fourier/signal/real_as_complex.h"
+#include "fourier/signal/straight_line.h"
 
 namespace tessel::VARIANT {
 namespace fourier {

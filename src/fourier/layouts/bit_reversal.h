@@ -1,7 +1,7 @@
 // Element i of dst is the one of src whose number has the bits of i back to front: (src, dst, count). The count is a
 // power of two, elements move as bits, and dst may be src.
 #pragma once
-#include "fourier/turns.h"
+#include "fourier/engine/twiddles.h"
 
 namespace tessel::VARIANT {
 namespace fourier {

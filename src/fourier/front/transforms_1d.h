@@ -5,8 +5,8 @@
 // StatusNullPointer and StatusWrongSpec for the record, StatusNullPointer for the signals, StatusOutOfMemory.
 #pragma once
 #include "core/copy.h"
-#include "fourier/real_signal.h"
-#include "fourier/signal_record.h"
+#include "fourier/front/record_1d.h"
+#include "fourier/signal/real_as_complex.h"
 
 namespace tessel::VARIANT {
 namespace fourier {

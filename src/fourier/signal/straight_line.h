@@ -5,7 +5,7 @@
 //
 // Every value is read before the first is written: source and destination may have the same place.
 #pragma once
-#include "fourier/arrangements.h"
+#include "fourier/layouts/layouts.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -1,7 +1,7 @@
 // Transforms whose length the compiler knows: straight-line code, with constants in place of tables.
 #pragma once
-#include "fourier/signals.h"
-#include "fourier/turns.h"
+#include "fourier/engine/batch.h"
+#include "fourier/engine/twiddles.h"
 
 namespace tessel::VARIANT::fourier {
 

@@ -1,12 +1,12 @@
 // An image is copied to its destination and transformed there as a Plane. All that is left to do is the packing.
-#include "fourier/image_transforms.h"
+#include "fourier/front/transforms_2d.h"
 
 #include <new>
 
 #include "core/arithmetic.h"
 #include "core/copy.h"
 #include "core/memory.h"
-#include "fourier/plane.h"
+#include "fourier/engine/plane.h"
 
 namespace tessel::VARIANT {
 namespace {
@@ -150,14 +150,14 @@ Status Fft2dSpecCreate(Fft2dSpec** spec, int32_t xOrder, int32_t yOrder, int32_t
 
   const ImageSize size{1 << xOrder, 1 << yOrder};
   const int length = std::max(size.width, size.height);
-  const SafeSize specBytes = sizeof(Fft2dSpec) + WorkArea::bytesFor<Turn>(Turns::countFor(length));
+  const SafeSize specBytes = sizeof(Fft2dSpec) + WorkArea::bytesFor<Twiddle>(Twiddles::countFor(length));
   const SafeSize workBytes = workBytesFor(size);
   if (!specBytes.fits() || !workBytes.fits()) return StatusOutOfMemory;
   Fft2dSpec* const block = static_cast<Fft2dSpec*>(AlignedAllocate(specBytes.value()));
   if (!block) return StatusOutOfMemory;
 
   const DefaultArithmetic arithmetic;
-  const Turns turns = Turns::computedIn(reinterpret_cast<Turn*>(block + 1), length);
+  const Twiddles turns = Twiddles::computedIn(reinterpret_cast<Twiddle*>(block + 1), length);
   *spec =
       new (block) Fft2dSpec{FftKind2dReal, size, workBytes.value(), {flag, double(size.width) * size.height}, turns};
   return StatusOk;

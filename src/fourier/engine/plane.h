@@ -2,8 +2,8 @@
 // their coefficients k, a partner row the imaginary ones, and for the rest of the way the two are one complex signal.
 #pragma once
 #include "core/image.h"
-#include "fourier/recombine.h"
-#include "fourier/transform.h"
+#include "fourier/engine/recombine.h"
+#include "fourier/engine/transform.h"
 
 namespace tessel::VARIANT::fourier {
 
@@ -111,7 +111,7 @@ struct Plane {
   }
 
   auto halfTurns() const {
-    const Turn* table = transform.turns.table;
+    const Twiddle* table = transform.turns.table;
     const int stride = transform.turns.length / height;
     return [=](int k) { return table[k * stride].once; };
   }
