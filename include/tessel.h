@@ -433,8 +433,9 @@ TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, 
 
 /* The eigenvalues and eigenvectors of a symmetric matrix. pDstValues receives n adjacent values, and column k of
  * pDstVectors the vector of value k. The vectors are orthogonal, of length 1, and have the same signs on every
- * processor. The values descend, except for order 2: there the one of larger magnitude comes first, and elements whose
- * squares are not finite give results that mean nothing.
+ * processor. The values descend, except for order 2: there the one of larger magnitude comes first. From order 3 on,
+ * elements of about 1e-8 beside the three middle diagonals may be taken for zeros, if the largest is at least 2^-8;
+ * smaller matrices are scaled up first.
  *
  * Both triangles of the source must be filled in; their symmetry is not checked. pBuffer holds 8 * n * n bytes; order 1
  * does not touch it, but it must not be null. The source, the buffer, the values and the single elements of the vectors

@@ -18,11 +18,12 @@ using namespace matrix;
 // below its largest magnitude. That changes no digit. All other matrices have the unit 1.
 constexpr double SmallElement = 0x1p-8;
 
-double unitFor(double largest) {
+double powerOfTwoAtMost(double magnitude) {
   constexpr uint64_t exponentBits = 0x7ffull << 52;
-  if (largest >= SmallElement) return 1;
-  return greater(std::bit_cast<double>(std::bit_cast<uint64_t>(largest) & exponentBits), DBL_MIN);
+  return greater(std::bit_cast<double>(std::bit_cast<uint64_t>(magnitude) & exponentBits), DBL_MIN);
 }
+
+double unitFor(double largest) { return largest >= SmallElement ? 1 : powerOfTwoAtMost(largest); }
 
 double unitOf(Matrix<const double> a, int n) {
   double largest = 0;
@@ -48,22 +49,40 @@ Direction perpendicularTo(double x, double y, double tolerance) {
   return {inverseLength, slope * inverseLength};
 }
 
+// Whether a square or a product in the closed form is too large for a double.
+bool overflows(double upper, double lower, double coupling) {
+  const double difference = upper - lower, twice = coupling + coupling;
+  return difference * difference + twice * twice > DBL_MAX || upper * lower > DBL_MAX;
+}
+
+// Only the larger factor of each product is scaled: the smaller one might vanish.
+double scaledDeterminant(double upper, double lower, double coupling, double scale) {
+  const double diagonal = std::abs(upper) > std::abs(lower) ? upper * scale * lower : lower * scale * upper;
+  return diagonal - coupling * scale * coupling;
+}
+
 // The value of larger magnitude comes first, and the vectors form a rotation.
 Status decomposeOrder2(Matrix<const double> a, Matrix<double> vectors, Number* values) {
   const double upper = a[0][0], lower = a[1][1], coupling = a[0][1];
-  const double determinant = upper * lower - coupling * coupling;
-  if (std::abs(determinant) <= Epsilon) return StatusSingularMatrix;
+  const double largest = greater(std::abs(coupling), greater(std::abs(upper), std::abs(lower)));
 
-  const double tolerance = Epsilon * unitFor(greater(std::abs(coupling), greater(std::abs(upper), std::abs(lower))));
-  const double trace = upper + lower, difference = upper - lower, twice = coupling + coupling;
+  // All that follows is multiplied by this power of two, which brings huge elements below a half.
+  const double scale = overflows(upper, lower, coupling) && largest <= DBL_MAX ? 0.25 / powerOfTwoAtMost(largest) : 1;
+  const double determinant = scaledDeterminant(upper, lower, coupling, scale);
+  if (std::abs(determinant) <= Epsilon * scale) return StatusSingularMatrix;
+
+  const double tolerance = Epsilon * scale * unitFor(largest);
+  const double trace = upper * scale + lower * scale, difference = upper * scale - lower * scale;
+  const double twice = 2 * scale * coupling;
   const double gap = std::sqrt(difference * difference + twice * twice);  // between the values
   const bool negative = trace < -tolerance, rising = difference < -tolerance;
   if (std::abs(trace) > tolerance) {
-    values[0] = 0.5 * (negative ? trace - gap : trace + gap);
-    values[1] = determinant / values[0];
+    const double dominant = 0.5 * (negative ? trace - gap : trace + gap);
+    values[0] = dominant / scale;
+    values[1] = determinant / dominant;
   } else {
-    values[0] = 0.5 * gap;
-    values[1] = -0.5 * gap;
+    values[0] = 0.5 * gap / scale;
+    values[1] = -0.5 * gap / scale;
   }
 
   Direction first = perpendicularTo(rising ? difference - gap : difference + gap, twice, tolerance);

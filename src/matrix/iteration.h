@@ -7,12 +7,20 @@ namespace tessel::VARIANT::matrix {
 
 constexpr int MostSweeps = 30;  // for one value
 
-inline bool isNegligible(double coupling) { return std::abs(coupling) <= 2 * Epsilon; }
+// A coupling up to this magnitude counts as zero, unless the iteration gets stuck.
+constexpr double StrictTolerance = 2 * Epsilon;
 
 // Between large values that are nearly equal, rounding keeps a coupling from ever getting that small.
 inline bool isRoundingError(double coupling, double value, double neighbour) {
   const double size = std::abs(value) + std::abs(neighbour);
   return size <= DBL_MAX && std::abs(coupling) <= Epsilon * size;
+}
+
+// Where many values are tiny beside the others, they and their couplings are all rounding errors of the large ones.
+inline double toleranceRelativeToNorm(Tridiagonal matrix, int n) {
+  double norm = std::abs(matrix.diagonal[n - 1]);
+  for (int i = 0; i < n - 1; ++i) norm = greater(std::abs(matrix.diagonal[i]) + std::abs(matrix.couplings[i]), norm);
+  return StrictTolerance * norm;
 }
 
 // Chases a bulge from `start` to `target`, which brings the coupling of the latter closer to zero. The step leads back
@@ -28,7 +36,8 @@ bool sweep(Number* d, Line<double> e, int target, int start, int step, Rotating&
     const double bulge = sine * e[next], coupling = cosine * e[next];
     const double radius = std::sqrt(g * g + bulge * bulge);
     if (i != start) e[i] = radius;
-    if (radius <= Epsilon) {  // the matrix falls apart here
+    if (radius <= Epsilon) {  // the matrix falls apart here; what the last rotation did to the rest is still due
+      e[next] = coupling;
       d[i] -= correction;
       return true;
     }
@@ -49,18 +58,24 @@ bool sweep(Number* d, Line<double> e, int target, int start, int step, Rotating&
 
 // Rotates the couplings away, and the rows of `vectors` along with them. The diagonal then holds the eigenvalues, in no
 // order, and the rows their vectors. The values converge one by one, from the top or from the bottom; false if one
-// fails to.
+// fails to, even after the tolerance has been widened once.
 template <class Rotating>
 bool diagonalize(Tridiagonal matrix, Strips vectors, bool fromTop) {
   const int n = vectors.order();
   const int first = fromTop ? 0 : n - 1, last = n - 1 - first, step = fromTop ? 1 : -1;
   const Line<double> couplings{matrix.couplings.address(fromTop ? 0 : -1), matrix.couplings.stride};
   Rotating rotating(vectors, -step);
+  double tolerance = StrictTolerance;
+  const auto isNegligible = [&](double coupling) { return std::abs(coupling) <= tolerance; };
   for (int target = first; target != last; target += step)
     for (int sweeps = 0; !isNegligible(couplings[target]); ++sweeps) {
       if (sweeps == MostSweeps) {
         if (isRoundingError(couplings[target], matrix.diagonal[target], matrix.diagonal[target + step])) break;
-        return false;
+        if (tolerance != StrictTolerance) return false;
+        tolerance = toleranceRelativeToNorm(matrix, n);
+        if (!(tolerance > StrictTolerance && tolerance <= DBL_MAX)) return false;
+        if (isNegligible(couplings[target])) break;
+        sweeps = 0;
       }
       int start = target + step;
       while (start != last && !isNegligible(couplings[start])) start += step;

@@ -6,7 +6,7 @@
 
 namespace tessel::VARIANT::matrix {
 
-// The one tolerance of all tests in a decomposition. It is absolute.
+// What the tolerances of a decomposition are made from. They are absolute, as long as it converges with them.
 constexpr double Epsilon = 0x1p-52;
 
 struct Tridiagonal {

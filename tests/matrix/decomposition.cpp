@@ -1,3 +1,7 @@
+#include <cfloat>
+#include <numbers>
+#include <numeric>
+
 #include "core/arithmetic.h"
 #include "matrix/plain_decomposition.h"
 #include "routines.h"
@@ -35,7 +39,7 @@ struct Call {
 double errorOf(const Square& a, const Call& call) {
   const int n = a.size();
   const Picture<double>& v = call.vectors.picture();
-  const double size = std::max(std::abs(call.values(0)), std::abs(call.values(n - 1)));
+  const double size = std::max({std::abs(call.values(0)), std::abs(call.values(n - 1)), DBL_MIN});
   double error = 0;
   for (int k = 0; k < n; ++k)
     for (int i = 0; i < n; ++i) {
@@ -46,6 +50,14 @@ double errorOf(const Square& a, const Call& call) {
       error = std::max({error, std::abs(residue / size), std::abs(product)});
     }
   return error;
+}
+
+testing::AssertionResult isDecomposed(const Square& a, double tolerance) {
+  const Call call(a);
+  const double error = errorOf(a, call);
+  if (call.status != StatusNoConvergence && error < tolerance) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "status " << call.status << ", error " << error << " for "
+                                     << testing::PrintToString(a);
 }
 
 using Kind = double (*)(Random&, int i, int j);
@@ -60,6 +72,7 @@ constexpr Kind kinds[] = {
     [](Random& random, int i, int j) { return i - j > 1 ? 0 : random.real(-1, 3); },
     [](Random& random, int i, int j) { return std::ldexp(random.real(0.5, 1), -3 * (i + j)); },
     [](Random&, int, int) { return 1.0; },
+    [](Random& random, int i, int j) { return i == j ? random.between(-3, 3) : random.real(-1e-9, 1e-9); },
 };
 
 Square symmetric(int n, Kind kind, Random& random) {
@@ -99,6 +112,26 @@ TEST(Decomposition, HasThoseBitsAtItsThresholds) {
   }
 }
 
+// A reflection is skipped where it would remove no more than the root of the tolerance.
+TEST(Decomposition, FindsEigenvectorsOfEveryKind) {
+  Random random;
+  for (const int n : {3, 4, 5, 8, 13, 26})
+    for (const Kind& kind : kinds) EXPECT_TRUE(isDecomposed(symmetric(n, kind, random), 1e-7));
+}
+
+// Exact zeros make a few in a thousand of these fall apart in the middle of a sweep.
+TEST(Decomposition, FindsEigenvectorsOfSmallWholeNumbers) {
+  EXPECT_TRUE(isDecomposed({{1, 0, -1, 1}, {0, -2, 0, 0}, {-1, 0, 1, 1}, {1, 0, 1, -1}}, 1e-14));
+
+  constexpr Kind adjacency = [](Random& random, int i, int j) { return i == j ? 0.0 : random.between(0, 1); };
+  constexpr Kind signs = [](Random& random, int, int) { return double(random.between(-1, 1)); };
+  Random random;
+  for (int turn = 0; turn < 1500; ++turn) {
+    ASSERT_TRUE(isDecomposed(symmetric(4 + turn % 2, signs, random), 1e-7));
+    ASSERT_TRUE(isDecomposed(symmetric(6, adjacency, random), 1e-7));
+  }
+}
+
 TEST(Decomposition, FindsEigenvectorsAtEveryScale) {
   Random random;
   for (const int n : {3, 4, 9})
@@ -130,6 +163,16 @@ TEST(Decomposition, ConvergesForLargeValuesThatRepeat) {
     }
 }
 
+// The projection onto the first half of the cosine basis. Its many zero values drown in the rounding of the others.
+TEST(Decomposition, ConvergesForALargeProjector) {
+  constexpr int n = 64;
+  const Square basis = squareOf(n, [](int i, int k) { return std::cos(std::numbers::pi / n * (i + 0.5) * (k + 0.5)); });
+  const Square projector = squareOf(n, [&](int i, int j) {
+    return 4e9 * 2 / n * std::inner_product(basis[i].begin(), basis[i].begin() + n / 2, basis[j].begin(), 0.0);
+  });
+  EXPECT_TRUE(isDecomposed(projector, 1e-7));
+}
+
 TEST(Decomposition, GivesKnownResults) {
   constexpr double c = 0.7071067811865475;  // 1 / sqrt(2), rounded twice
   const std::pair<Square, Decomposed> cases[] = {
@@ -156,6 +199,23 @@ TEST(Decomposition, FindsEigenvectorsOfOrder2WithTheLargerMagnitudeFirst) {
     EXPECT_LT(errorOf(a, call), 1e-14);
     EXPECT_GE(std::abs(call.values(0)), std::abs(call.values(1)));
   }
+}
+
+TEST(Decomposition, FindsBothValuesOfOrder2WhereSquaresOverflow) {
+  const std::pair<Square, Numbers> cases[] = {
+      {{{1e160, 1}, {1, 2}}, {1e160, 2}},
+      {diagonalOf({1e-300, -1e300}), {-1e300, 1e-300}},
+      {{{2e200, 1e200}, {1e200, 2e200}}, {3e200, 1e200}},
+      {{{2e154, 1e153}, {1e153, 2e154}}, {2.1e154, 1.9e154}},  // only the determinant overflows
+      {{{9e307, 12e307}, {12e307, -9e307}}, {15e307, -15e307}},
+  };
+  for (const auto& [a, values] : cases) {
+    const Call call(a);
+    ASSERT_EQ(call.status, StatusOk);
+    EXPECT_LT(errorOf(a, call), 1e-14);
+    for (const int k : {0, 1}) EXPECT_NEAR(call.values(k) / values[k], 1, 1e-14) << values[k];
+  }
+  EXPECT_EQ(Call({{1e200, 1e200}, {1e200, 1e200}}).status, StatusSingularMatrix);
 }
 
 TEST(Decomposition, ReportsWhatItCannotDo) {

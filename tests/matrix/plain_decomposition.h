@@ -1,4 +1,5 @@
-// The decomposition from order 3 on as a textbook has it, one element at a time: the reference for every bit.
+// The decomposition from order 3 on as a textbook has it, one element at a time: the reference for every bit,
+// and so for the signs of the vectors. It shares the algorithm, so it cannot tell whether they are right.
 #pragma once
 #include <algorithm>
 
@@ -61,6 +62,7 @@ inline void sweep(Numbers& d, Numbers& e, Square& v, int j, int m) {
     if (l != m - 1) e[l + 1] = r;
     if (r <= Epsilon) {
       d[l + 1] -= p;
+      e[l] = b;
       return;
     }
     s = f / r;
