@@ -1,8 +1,10 @@
-// Arrays and regions that repeat one element. It is written as bits, at any address.
+// Arrays and regions that repeat one element. It is written as bits, at any address. A count or size that is not
+// positive fills nothing.
 #pragma once
 #include <array>
 
 #include "core/image.h"
+#include "core/vector.h"
 
 namespace tessel::VARIANT {
 
@@ -15,6 +17,7 @@ void fillByteRows(const void* element, Rows<std::byte> to, size_t bytes, int hei
 // The width counts elements.
 template <class T>
 inline void fillRegion(const std::type_identity_t<T>& value, Rows<T> to, ImageSize size) {
+  if (isEmpty(size)) return;
   fillByteRows<sizeof(T)>(&value, to.template as<std::byte>(), size_t(size.width) * sizeof(T), size.height);
 }
 
@@ -45,7 +48,7 @@ Status checkedZero(T* to, int32_t count) {
 // The pattern begins with the element; the length counts bytes.
 template <size_t size>
 void fillPattern(const void* pattern, void* to, int32_t length) {
-  fillByteRows<size>(pattern, {static_cast<std::byte*>(to), 0}, length, 1);
+  if (length > 0) fillByteRows<size>(pattern, {static_cast<std::byte*>(to), 0}, length, 1);
 }
 
 constexpr auto ZeroVector_8u = checkedZero<uint8_t>;
@@ -70,7 +73,7 @@ constexpr auto FillPatternKernel_32s_C3 = fillPattern<12>;
 constexpr auto FillPatternKernel_32s_C4 = fillPattern<16>;
 
 inline void RoiFillStreaming_32f_C1R(const float* value, float* dst, int32_t dstStep, int32_t width, int32_t height) {
-  fillByteRows<sizeof(float)>(value, Rows<float>{dst, dstStep}.as<std::byte>(), width * sizeof(float), height);
+  fillRegion(load<uint32_t>(value), Rows<float>{dst, dstStep}.as<uint32_t>(), {width, height});
 }
 
 }  // namespace tessel::VARIANT

@@ -1,22 +1,28 @@
-// One array folded into another by the larger of each two elements.
+// The larger of each two elements of two arrays.
 #pragma once
 #include "core/image.h"
 #include "core/vector.h"
 
 namespace tessel::VARIANT {
 
-// An element of srcDst stays unless that of src is greater: against a NaN, or the other zero, it always does.
+// An element of the second array is taken unless that of the first is greater: against a NaN, or the other zero, it
+// always is.
 template <class T>
-Status maxInPlace(const T* src, T* srcDst, int32_t count) {
-  if (const Status status = checkArguments(src && srcDst, count)) return status;
-  using V = Vector<T>;
-  int i = 0;
-  for (; i <= count - lanes<T>; i += lanes<T>) store(srcDst + i, greater(load<V>(src + i), load<V>(srcDst + i)));
-  for (; i < count; ++i) store(srcDst + i, greater(load(src + i), load(srcDst + i)));
-  return StatusOk;
-}
+struct ElementwiseMaximum {
+  // The destination may be either source.
+  Status operator()(const T* src1, const T* src2, T* dst, int32_t count) const {
+    if (const Status status = checkArguments(src1 && src2 && dst, count)) return status;
+    using V = Vector<T>;
+    int i = 0;
+    for (; i <= count - lanes<T>; i += lanes<T>) store(dst + i, greater(load<V>(src1 + i), load<V>(src2 + i)));
+    for (; i < count; ++i) store(dst + i, greater(load(src1 + i), load(src2 + i)));
+    return StatusOk;
+  }
 
-constexpr auto MaxInPlace_8u = maxInPlace<uint8_t>;
-constexpr auto MaxInPlace_32f = maxInPlace<float>;
+  Status operator()(const T* src, T* srcDst, int32_t count) const { return (*this)(src, srcDst, srcDst, count); }
+};
+
+constexpr ElementwiseMaximum<uint8_t> MaxInPlace_8u;
+constexpr ElementwiseMaximum<float> MaxInPlace_32f;
 
 }  // namespace tessel::VARIANT

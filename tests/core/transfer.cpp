@@ -67,13 +67,50 @@ TEST_F(Transfer, RepeatsPatternsOfEverySize) {
     }
 }
 
-TEST_F(Transfer, MovesOverItself) {
-  const auto before = random.picture<uint8_t>(400);
+template <class T, class Value>
+void expectFills(void (*kernel)(Value, T*, int), Value value) {
+  for (const int count : {INT_MIN, -1, 0, 1, 37}) {
+    const Picture<T> row(38, 1, odd);
+    kernel(value, row.data(), count);
+    for (int x = 0; x < row.width(); ++x) ASSERT_EQ(row(x), x < count ? value : row.untouched()) << count;
+  }
+}
+
+TEST(Kernels, FillAndCopyTheirCountOrNothing) {
+  expectFills<uint8_t, uint8_t>(FillKernel_8u, 0x12);
+  expectFills<uint16_t, uint16_t>(FillKernel_16u, 0x1234);
+  expectFills(FillKernel_32s, 0x12345678);
+  expectFills(FillKernel_64s, int64_t(0x123456789abcdef));
+  expectFills(FillKernel_32s_C4, std::array<int32_t, 4>{1, -2, 3, -4});
+
+  const Picture<uint8_t> src(8, 2, tight, [](int, int) { return 1; }), dst(8, 2);
+  for (const int count : {INT_MIN, -1, 0}) {
+    ZeroKernel_8u(dst.data(), count);
+    FillPatternKernel_8u(src.data(), dst.data(), count);
+    for (const auto kernel : {CopyKernel_8u, CopyRowKernel_8u, MoveKernel_8u}) kernel(src.data(), dst.data(), count);
+    for (const ImageSize size : {ImageSize{count, 2}, {8, count}, {count, count}}) {
+      CopyRoiKernel_8u(src.data(), src.step(), dst.data(), dst.step(), size.width, size.height);
+      const float value = 1;
+      RoiFillStreaming_32f_C1R(&value, reinterpret_cast<float*>(dst.data()), dst.step(), size.width / 4, size.height);
+    }
+  }
+  EXPECT_TRUE(isUntouched(dst));
+}
+
+template <class T, class Result>
+void expectMovesOverItself(Result (*move)(const T*, T*, int)) {
+  const auto before = Random().picture<T>(400);
   for (const int from : {0, 49, 50, 51, 100}) {
-    const auto row = before.copy();
-    MoveKernel_8u(row.data(from), row.data(50), 300);
+    const auto row = before.copy(odd);
+    move(row.data(from), row.data(50), 300);
     EXPECT_TRUE(matches(row, [&](int x, int) { return before(x >= 50 && x < 350 ? x - 50 + from : x); })) << from;
   }
+}
+
+TEST_F(Transfer, MovesOverItself) {
+  expectMovesOverItself(MoveKernel_8u);
+  expectMovesOverItself(CopyVector_16s);
+  expectMovesOverItself(CopyVector_32s);
 }
 
 TEST_F(Transfer, ChecksPointersAndThenCounts) {
@@ -90,20 +127,33 @@ TEST_F(Transfer, ChecksPointersAndThenCounts) {
   EXPECT_TRUE(matches(longWords, [](int, int) { return int64_t(3) << 40; }));
   EXPECT_EQ(ZeroVector_8u(words.row(0), 12), StatusOk);
   EXPECT_TRUE(matches(words, [](int, int) { return 0; }));
+
+  const Picture<float> floats(4, 1, odd);
+  EXPECT_EQ(ZeroFill_32f(floats.data(), 3), StatusOk);
+  EXPECT_TRUE(matchesBits(floats, [&](int x, int) { return x < 3 ? 0 : floats.untouched(); }));
+}
+
+// Each takes the two sources and the destination, or a source and what it is folded into.
+template <class T, class Maximum>
+void expectMaxima(Maximum maximum, const Picture<T>& a, const Picture<T>& b) {
+  const int count = a.width();
+  const Picture<T> third(count, 1, placement(count)), folded = b.copy(placement(count));
+  const auto expected = [&](int x, int) { return a(x) > b(x) ? a(x) : b(x); };
+  EXPECT_EQ(maximum(a.data(), b.data(), static_cast<T*>(nullptr), 0), StatusNullPointer);
+  EXPECT_EQ(maximum(a.data(), b.data(), third.data(), 0), StatusBadSize);
+  EXPECT_EQ(maximum(a.data(), b.data(), third.data(), count), StatusOk);
+  EXPECT_TRUE(matchesBits(third, expected));
+  EXPECT_EQ(maximum(a.data(), folded.data(), count), StatusOk);
+  EXPECT_TRUE(matchesBits(folded, expected));
 }
 
 TEST(MaxInPlace, ReplacesOnlyByWhatIsGreater) {
   Random random;
   const float values[] = {NAN, 0.0f, -0.0f, 1, -2, INFINITY};
+  const auto pick = [&](int, int) { return random.oneOf(values); };
   for (int count = 1; count < 70; ++count) {
-    const auto pick = [&](int, int) { return random.oneOf(values); };
-    const Picture<float> src(count, 1, odd, pick), old(count, 1, tight, pick), floats = old.copy(placement(count));
-    ASSERT_EQ(MaxInPlace_32f(src.data(), floats.data(), count), StatusOk);
-    ASSERT_TRUE(matchesBits(floats, [&](int x, int) { return src(x) > old(x) ? src(x) : old(x); }));
-
-    const auto a = random.picture<uint8_t>(count), b = random.picture<uint8_t>(count), bytes = b.copy();
-    ASSERT_EQ(MaxInPlace_8u(a.data(), bytes.data(), count), StatusOk);
-    ASSERT_TRUE(matches(bytes, [&](int x, int) { return std::max(a(x), b(x)); }));
+    expectMaxima<float>(MaxInPlace_32f, {count, 1, odd, pick}, {count, 1, tight, pick});
+    expectMaxima(MaxInPlace_8u, random.picture<uint8_t>(count), random.picture<uint8_t>(count));
   }
 }
 
