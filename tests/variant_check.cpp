@@ -5,5 +5,5 @@
 
 [[gnu::constructor(101)]] static void skipWithoutVariant() {
   constexpr int skipped = 77;
-  if (tessel::bestVariant() < REQUIRED_VARIANT) std::_Exit(skipped);
+  if (!tessel::canRun(tessel::CodeVariant(REQUIRED_VARIANT))) std::_Exit(skipped);
 }

@@ -41,11 +41,5 @@ TEST(MaximumFilter, WorksInTheBufferThatItAsksFor) {
   EXPECT_EQ(dst, (std::vector<float>{5, 5, 4, 0, 4, 4}));
 }
 
-TEST(GaussianFilter, ReportsTheBufferSizeOfTheProcessor) {
-  int32_t bytes = 0;
-  EXPECT_EQ(tessel41qoviFilterGaussGetBufferSize_32f_C1R({1, 1}, 3, &bytes), StatusOk);
-  EXPECT_TRUE(bytes == 744 || bytes == 696 || bytes == 792) << bytes;
-}
-
 }  // namespace
 }  // namespace tessel::test

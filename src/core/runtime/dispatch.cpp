@@ -5,28 +5,29 @@
 namespace tessel {
 namespace {
 
-struct Requirement {
-  CodeVariant variant;
-  CpuFeatureMask features;
-};
-
-constexpr Requirement fromTheHighest[] = {
-    {VariantAvx2, FeatureAvx | FeatureAvxOsState | FeatureAvx2Group},
-    {VariantAvx, FeatureAvx | FeatureAvxOsState},
-    {VariantSse41, FeatureSse41},
-    {VariantSsse3Movbe, FeatureSsse3 | FeatureMovbe},
-    {VariantSsse3, FeatureSsse3},
-    {VariantSse2, FeatureSse2},
+// In the order of CodeVariant.
+constexpr CpuFeatureMask requiredFeatures[] = {
+    0,
+    FeatureSse2,
+    FeatureSsse3,
+    FeatureSsse3 | FeatureMovbe,
+    FeatureSse41,
+    FeatureAvx | FeatureAvxOsState,
+    FeatureAvx | FeatureAvxOsState | FeatureAvx2Group,
 };
 
 }  // namespace
 
-CodeVariant bestVariant() {
+bool canRun(CodeVariant variant) {
   CpuFeatureMask present;
-  if (FeatureQuery(&present) != StatusOk) return VariantGeneric;
-  for (const auto [variant, features] : fromTheHighest)
-    if ((present & features) == features) return variant;
-  return VariantGeneric;
+  if (FeatureQuery(&present) != StatusOk) present = 0;
+  return (requiredFeatures[variant] & ~present) == 0;
+}
+
+CodeVariant bestVariant() {
+  CodeVariant variant = VariantAvx2;
+  while (!canRun(variant)) variant = CodeVariant(variant - 1);  // the generic one requires nothing
+  return variant;
 }
 
 Status chooseVariant(ModuleDispatchIndex& index) {

@@ -19,7 +19,11 @@ enum CodeVariant : int32_t {
 // A CodeVariant, or -1 before the choice.
 using ModuleDispatchIndex = std::atomic<int32_t>;
 
-// The highest that the processor and the operating system support.
+// Whether the processor and the operating system support it. That need not hold for those below it: many processors
+// with AVX lack MOVBE.
+bool canRun(CodeVariant variant);
+
+// The highest that can run.
 CodeVariant bestVariant();
 
 // A module's Init. Threads that run it at once store the same value.
