@@ -1,5 +1,5 @@
-// Averages over areas that begin and end anywhere. Their rows are summed up first, for all columns at once; then the
-// columns of these sums, for several destination rows side by side in the lanes of a vector.
+// Averages over areas that begin and end anywhere. The vertical pass adds the rows of a footprint. The horizontal pass
+// adds columns of these sums, transposed, so that a vector's lanes hold several destination rows and share weights.
 #pragma once
 #include "resize/engine/quads.h"
 #include "resize/supersampling/footprints.h"
@@ -7,14 +7,15 @@
 
 namespace tessel::VARIANT::resize {
 
-// Sums up `count` samples of each row of a footprint. Up to two inner rows go along with the first and the last one.
+// The vertical pass: the weighted sums of `count` columns of samples. Most footprints are short, so the loop that
+// weighs the first and the last row adds up to two inner rows as well.
 template <class T, class Sum>
 [[gnu::noinline]] void sumFootprint(Rows<const T> rows, Footprint<Sum> footprint, int count, Sum* __restrict sums) {
   const T *const first = rows[footprint.first], *const last = rows[footprint.last];
   const auto sumEndsWith = [=](auto... inner) {
     for (int i = 0; i < count; ++i) {
       Sum sum = load(first + i) * footprint.head + load(last + i) * footprint.tail;
-      if constexpr (sizeof...(inner) > 0) sum += Sum((load(inner + i) + ...));
+      if constexpr (sizeof...(inner) > 0) sum += sumOf<Sum>(load(inner + i)...);
       sums[i] = sum;
     }
   };
@@ -25,14 +26,14 @@ template <class T, class Sum>
   addRows(rows, top + 2, footprint.last, count, sums);
 }
 
-// Destination rows whose columns are summed up together.
+// The horizontal pass, for a band of `Height` destination rows and `Width` source columns at a time.
 template <int samples, class Sum>
-class Bundle {
-  // A vector holds a sample of several rows, or a pixel of one or two, with a lane to spare if it has three samples.
-  // Without vectors, a pixel is as many parts as it has samples.
+class Band {
+  // With one channel, a vector holds the same column of several rows. With more, it holds a whole pixel of one or two
+  // rows, in four lanes each. Sums in double are scalars, so a pixel takes one V for each of its samples.
   static constexpr int Lanes = std::is_same_v<Sum, float> ? lanes<float> : 1;
   static constexpr bool HoldsPixels = Lanes > 1 && samples > 1;
-  static constexpr int Parts = Lanes == 1 ? samples : 1;
+  static constexpr int PerPixel = Lanes == 1 ? samples : 1;
   using V = Vector<Sum, Lanes>;
 
  public:
@@ -40,34 +41,35 @@ class Bundle {
 
   Sum* row(int y) { return rows_ + y * Pitch; }
 
-  // The rows hold the sums of the source columns from `begin` up to `end`. Replaces them by those of the footprints
-  // that end among them, and returns how many these are. One that does not is continued by the next call. Behind the
-  // last footprint lies one that is nowhere.
+  // The rows hold the vertical sums of the source columns from `begin` up to `end`. Replaces them by the sums of the
+  // footprints that end among these columns, and returns their number. A footprint that reaches further is carried over
+  // to the next call, which must begin at `end`. The footprints end with a sentinel beyond all columns.
   [[gnu::noinline]] int sumColumns(int begin, int end, const Footprint<Sum>* footprints) {
-    rowsToLanes((end - begin) * Parts);
+    rowsToLanes((end - begin) * PerPixel);
     int count = 0;
-    for (int part = 0; part < Parts; ++part) count = sumPart(part, begin, end, footprints);
-    lanesToRows(count * Parts);
+    for (int sample = 0; sample < PerPixel; ++sample) count = sumSample(sample, begin, end, footprints);
+    lanesToRows(count * PerPixel);
     return count;
   }
 
  private:
+  // Vectors reach past the end of a row, and footprints that overhang the image yield more pixels than it has columns.
   static constexpr int Pitch = Chunk + 8;
 
-  int sumPart(int part, int begin, int end, const Footprint<Sum>* footprints) {
-    const auto column = [&](int x) { return columns_ + (x - begin) * Parts + part; };
+  int sumSample(int sample, int begin, int end, const Footprint<Sum>* footprints) {
+    const auto column = [&](int x) { return columns_ + (x - begin) * PerPixel + sample; };
     // The sum of a footprint's columns before `stop`.
     const auto sumUpTo = [&](const Footprint<Sum>& footprint, int stop) {
-      const bool isContinued = footprint.first < begin;
-      const V* next = column(isContinued ? begin : footprint.first + 1);
-      V sum = isContinued ? unfinished_[part] : next[-Parts] * footprint.head;
-      for (const V* const last = column(stop); next < last; next += Parts) sum += *next;
+      const bool isCarried = footprint.first < begin;
+      const V* next = column(isCarried ? begin : footprint.first + 1);
+      V sum = isCarried ? carried_[sample] : next[-PerPixel] * footprint.head;
+      for (const V* const last = column(stop); next < last; next += PerPixel) sum += *next;
       return sum;
     };
     const Footprint<Sum>* footprint = footprints;
-    for (V* pixel = pixels_ + part; footprint->last < end; ++footprint, pixel += Parts)
+    for (V* pixel = pixels_ + sample; footprint->last < end; ++footprint, pixel += PerPixel)
       *pixel = sumUpTo(*footprint, footprint->last) + *column(footprint->last) * footprint->tail;
-    if (footprint->first < end) unfinished_[part] = sumUpTo(*footprint, end);
+    if (footprint->first < end) carried_[sample] = sumUpTo(*footprint, end);
     return int(footprint - footprints);
   }
 
@@ -89,24 +91,26 @@ class Bundle {
   }
 
   alignas(BlockAlignment) Sum rows_[Height * Pitch] = {};
-  V columns_[(Width + 1) * Parts], pixels_[(Width + Quad) * Parts], unfinished_[Parts] = {};
+  V columns_[(Width + 1) * PerPixel], pixels_[(Width + Quad) * PerPixel], carried_[PerPixel] = {};
 };
 
+// The target is cut into vertical strips, so that the table of a strip's footprints fits on the stack.
 template <class Sum, class Pixel, class T>
 [[gnu::noinline]] void averageAreas(Rows<const T> source, Image<T> target, const Footprints& across,
                                     const Footprints& down, double scale) {
   constexpr int samples = Pixel::samples, stripWidth = 512;
-  Bundle<samples, Sum> bundle;
-  Footprint<Sum> columns[stripWidth + 1], rows[bundle.Height];
+  Band<samples, Sum> band;
+  Footprint<Sum> columns[stripWidth + 1], rows[band.Height];
 
-  const auto makeRows = [&](Rows<T> to, int width, int height) {
+  // A round may finish no pixel, but always consumes source columns; the last of them finishes the strip.
+  const auto averageBand = [&](Rows<T> to, int width, int height) {
     for (int x = 0, begin = columns[0].first; x < width;) {
-      const int end = begin + std::min(bundle.Width, columns[width - 1].last + 1 - begin);
+      const int end = begin + std::min(band.Width, columns[width - 1].last + 1 - begin);
       for (int y = 0; y < height; ++y)
-        sumFootprint(source.from(begin * samples, 0), rows[y], (end - begin) * samples, bundle.row(y));
-      const int count = bundle.sumColumns(begin, end, columns + x);
+        sumFootprint(source.from(begin * samples, 0), rows[y], (end - begin) * samples, band.row(y));
+      const int count = band.sumColumns(begin, end, columns + x);
       for (int y = 0; y < height; ++y)
-        storeMeans<Pixel::keepsFourth>(bundle.row(y), count * samples, scale, to[y] + x * samples);
+        storeMeans<Pixel::keepsFourth>(band.row(y), count * samples, scale, to[y] + x * samples);
       x += count;
       begin = end;
     }
@@ -115,11 +119,11 @@ template <class Sum, class Pixel, class T>
   for (int left = 0, width; left < target.width; left += width) {
     width = std::min(stripWidth, target.width - left);
     for (int x = 0; x < width; ++x) columns[x] = across.at<Sum>(left + x);
-    columns[width].first = columns[width].last = INT32_MAX;
+    columns[width].first = columns[width].last = INT32_MAX;  // the sentinel
     for (int top = 0, height; top < target.height; top += height) {
-      height = std::min(bundle.Height, target.height - top);
+      height = std::min(band.Height, target.height - top);
       for (int y = 0; y < height; ++y) rows[y] = down.at<Sum>(top + y);
-      makeRows(target.from(left * samples, top), width, height);
+      averageBand(target.from(left * samples, top), width, height);
     }
   }
 }

@@ -1,5 +1,5 @@
-// Averages over narrow blocks of whole pixels inside the image. They are all alike and need no weights, and integers
-// are summed up as integers.
+// Reductions by whole ratios: averages over narrow blocks of whole pixels inside the image. They need no weights, so
+// integers are summed as integers. A block's rows are added first, then its columns.
 #pragma once
 #include "core/memory.h"
 #include "resize/supersampling/sums.h"
@@ -11,17 +11,19 @@ constexpr int WidestBlock = 4;
 template <class T>
 using BlockSum = std::conditional_t<sizeof(T) == 1, uint16_t, std::conditional_t<sizeof(T) == 2, int32_t, Real>>;
 
+// The sums of `count` columns of samples over the first `height` rows.
 template <class T, class Sum>
 [[gnu::noinline]] void sumRows(Rows<const T> rows, int height, int count, Sum* __restrict sums) {
   const T *const first = rows[0], *const second = rows[1];
   if (height == 1) {
     for (int i = 0; i < count; ++i) sums[i] = load(first + i);
   } else {
-    for (int i = 0; i < count; ++i) sums[i] = Sum(Sum(load(first + i)) + load(second + i));
+    for (int i = 0; i < count; ++i) sums[i] = sumOf<Sum>(load(first + i), load(second + i));
     addRows(rows, 2, height, count, sums);
   }
 }
 
+// The sums of `count` groups of `width` neighbouring pixels, channel by channel.
 template <int width, int samples, class Sum>
 [[gnu::noinline]] void sumColumns(const Sum* columns, int count, Sum* __restrict pixels) {
   for (int x = 0; x < count; ++x)
@@ -32,7 +34,7 @@ template <int width, int samples, class Sum>
     }
 }
 
-// What storeMeans() writes for a scale of 2^-shift.
+// What storeMeans() writes for a scale of 2^-shift. A shift rounds down, so negative sums get just under a half added.
 template <bool keepsFourth, int shift, class T, class Sum>
 [[gnu::noinline]] void storeShifted(const Sum* __restrict sums, int count, double, T* to) {
   T means[Chunk];
@@ -44,7 +46,8 @@ template <bool keepsFourth, int shift, class T, class Sum>
   if constexpr (keepsFourth) copyChannels<keepsFourth>(means, to, count);
 }
 
-// Halving and quartering both sides are the commonest reductions, and need no floating point.
+// The scale is the reciprocal of a block's area: 1/4 for 2 x 2 pixels and 1/16 for 4 x 4, the commonest reductions.
+// These, and other blocks of their areas, need no floating point.
 template <bool keepsFourth, class T, class Sum>
 auto meansFor(double scale) {
   if constexpr (std::is_integral_v<T>) {
@@ -54,7 +57,8 @@ auto meansFor(double scale) {
   return storeMeans<keepsFourth, T, Sum>;
 }
 
-// The commonest of all is done in one step: two neighbouring bytes are the halves of a lane. A row fills a vector.
+// Blocks of 2 x 2 bytes in one pass: two neighbours are the low and the high byte of a 16-bit lane. A row of the target
+// must be at least one vector long.
 template <class V>
 void halveBytes(Rows<const uint8_t> source, Image<uint8_t> target) {
   using Pairs = Vector<uint16_t, lanesOf<V> / 2>;
@@ -70,12 +74,13 @@ void halveBytes(Rows<const uint8_t> source, Image<uint8_t> target) {
   }
 }
 
-// The source begins with the first block.
+// The source begins with the first block. Blocks are at most WidestBlock wide, and a BlockSum holds their sums.
 template <class Pixel, class T>
 void averageBlocks(Rows<const T> source, Image<T> target, ImageSize block, double scale) {
   using Sum = BlockSum<T>;
   constexpr int samples = Pixel::samples;
   if constexpr (std::is_same_v<T, uint8_t> && samples == 1 && hasVectors) {
+    // A scale of 1/4 means four pixels, so a block that is two wide is 2 x 2.
     if (block.width == 2 && scale == 0x1p-2 && target.width >= lanes<T>) return halveBytes<Vector<T>>(source, target);
   }
   static constexpr decltype(&sumColumns<1, samples, Sum>) sumsByWidth[WidestBlock] = {

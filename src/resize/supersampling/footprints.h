@@ -1,18 +1,20 @@
-// The source lines that each destination line covers when areas are averaged.
+// A destination line's footprint is the run of source lines that it covers. A line is a column or a row.
 #pragma once
 #include "core/vector.h"
 #include "resize/engine/job.h"
 
 namespace tessel::VARIANT::resize {
 
-// All lie inside the image. The first and the last have weights, for they may be covered in part, or stand for others
-// beyond the edge. Those between them count once.
+// The lines from `first` to `last`, all inside the image. These two have the weights `head` and `tail`: below 1 where
+// they are covered in part, and more where they are repeated beyond the image's edge. Those between them weigh 1. If
+// both are the same line, each has half of its weight.
 template <class Weight>
 struct Footprint {
   int first, last;
   Weight head, tail;
 };
 
+// The footprints along one axis. They are equally long, at least one line, and each begins where the one before ends.
 class Footprints {
  public:
   explicit Footprints(const Mapping& mapping)
@@ -21,16 +23,16 @@ class Footprints {
         length_(mapping.inverse),
         start_(mapping.first * mapping.inverse + mapping.origin) {
     const double wholeLength = std::floor(length_), wholeStart = std::rint(start_);
-    areWhole_ = length_ - wholeLength <= Hair && std::abs(start_ - wholeStart) <= Hair;
+    areWhole_ = length_ - wholeLength <= Tolerance && std::abs(start_ - wholeStart) <= Tolerance;
     if (areWhole_) {
       length_ = wholeLength;
       start_ = wholeStart;
     }
   }
 
-  double start() const { return start_; }    // of the first
-  double length() const { return length_; }  // of each
-  bool areWhole() const { return areWhole_; }
+  double start() const { return start_; }      // of the first
+  double length() const { return length_; }    // of each
+  bool areWhole() const { return areWhole_; }  // none covers a part of a line
   bool areInside() const { return start_ >= 0 && start_ + count_ * length_ <= size_; }
 
   template <class Weight>
@@ -43,11 +45,12 @@ class Footprints {
   }
 
  private:
-  static constexpr double Hair = 1e-7;  // what is this close to a whole number is meant to be one
+  static constexpr double Tolerance = 1e-7;  // a position or length this close to an integer is taken for it
 
+  // Where footprint i begins.
   double edge(int i) const {
     const double position = start_ + i * length_, whole = std::rint(position);
-    return std::abs(position - whole) <= Hair ? whole : position;
+    return std::abs(position - whole) <= Tolerance ? whole : position;
   }
   int lineAt(double position) const { return int(clamped(position, 0, size_ - 1)); }
 

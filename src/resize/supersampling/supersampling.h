@@ -1,15 +1,16 @@
-// Super-sampling: every destination pixel becomes the mean of the source area that it covers. The areas decide how, and
-// in what numbers, they are summed up. No work buffer is needed.
+// Super-sampling, or the box filter: every destination pixel becomes the mean of the source area that it covers. The
+// shape of the areas decides the method, and their size the type of the sums. No work buffer is needed.
 #pragma once
 #include "resize/supersampling/areas.h"
 #include "resize/supersampling/blocks.h"
 
 namespace tessel::VARIANT::resize {
 
-// Whether sums of so many samples are exact, if these are integers, and keep enough digits if not.
+// Whether a Sum has the digits to add so many samples. Sums of integers must be exact. Of a float, the leading half of
+// its digits must still count when it is added last: so a sum in single precision takes 4096 of them.
 template <class Sum, class T>
 constexpr bool holdsSumOf(double count) {
-  constexpr int sampleBits = std::is_integral_v<T> ? std::numeric_limits<T>::digits : 0;
+  constexpr int sampleBits = std::numeric_limits<T>::digits / (std::is_integral_v<T> ? 1 : 2);
   return count <= double(uint64_t(1) << (std::numeric_limits<Sum>::digits - sampleBits));
 }
 
@@ -20,6 +21,7 @@ Status superSample(const Job& job) {
   const Footprints across(job.across), down(job.down);
   const double area = across.length() * down.length(), scale = job.superSampleArea;
 
+  // Blocks are read without a look at the image's edges; footprints are clamped to them.
   const bool areBlocks = across.areWhole() && down.areWhole() && across.areInside() && down.areInside();
   if (areBlocks && across.length() <= WidestBlock && holdsSumOf<BlockSum<T>, T>(area) && holdsSumOf<Real, T>(area)) {
     const Rows<const T> blocks = source.from(int(across.start()) * Pixel::samples, int(down.start()));
