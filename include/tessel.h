@@ -235,8 +235,7 @@ TESSEL_API Status tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcD
                                                   const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
- * one counts. Pixels in no range, NaNs among them, keep their bits. With SSE2, differences and slopes are floats: where
- * one overflows, the results of its range mean nothing.
+ * one counts. Pixels in no range, NaNs among them, keep their bits.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                   const float* pValues, const float* pLevels, int32_t nLevels);

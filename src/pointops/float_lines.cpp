@@ -9,17 +9,22 @@ namespace tessel::VARIANT {
 namespace {
 using namespace pointops;
 
-// Differences and the slope are Real; product and sum are doubles in every variant.
+// Differences and the slope are Real, unless they would overflow it; product and sum are doubles in every variant.
 struct Line {
   double slope, value;
   Real level;
+  bool needsDoubles;
 
-  float operator()(Real pixel) const { return float(multiplyAdd<double>(pixel - level, slope, value)); }
+  float operator()(Real pixel) const {
+    const double distance = needsDoubles ? double(pixel) - level : pixel - level;
+    return float(multiplyAdd(distance, slope, value));
+  }
 };
 
 Line lineFrom(const float* values, const float* levels) {
-  const Real slope = (Real(values[1]) - values[0]) / (Real(levels[1]) - levels[0]);
-  return {slope, values[0], levels[0]};
+  const Real width = Real(levels[1]) - levels[0], slope = (Real(values[1]) - values[0]) / width;
+  if (std::isfinite(width) && std::isfinite(slope)) return {slope, values[0], levels[0], false};
+  return {(double(values[1]) - values[0]) / (double(levels[1]) - levels[0]), values[0], levels[0], true};
 }
 
 // For levels in any order: the rank is that of the first range that holds the pixel, or 0 if none does.

@@ -1,5 +1,6 @@
 // Look-up tables and packed bits.
 #include <algorithm>
+#include <cfloat>
 #include <vector>
 
 #include "core/arithmetic.h"
@@ -115,12 +116,13 @@ TEST(IntegerLut, RoundsEveryStepAsADouble) {
 
 using Floats = std::vector<float>;
 
+template <class Difference = std::conditional_t<variant == VariantGeneric, double, float>>
 float plainFloatEntry(const Floats& levels, const Floats& values, float pixel) {
-  using Difference = std::conditional_t<variant == VariantGeneric, double, float>;
   const auto minus = [](float a, float b) { return asStored<Difference>(Difference(a) - b); };
   for (size_t k = 0; k + 1 < levels.size(); ++k) {
     if (!(levels[k] <= pixel && pixel < levels[k + 1])) continue;
     const auto slope = asStored<Difference>(minus(values[k + 1], values[k]) / minus(levels[k + 1], levels[k]));
+    if (std::isinf(slope)) return plainFloatEntry<double>(levels, values, pixel);
     return asStored(float(productPlus(minus(pixel, levels[k]), slope, values[k])));
   }
   return pixel;
@@ -151,6 +153,23 @@ TEST(FloatLut, FollowsTheFirstLineThatHoldsAPixelWhateverTheHostHasSet) {
     EXPECT_TRUE(matches(
         image, [&](int x, int y) { return x == 5 && y == 0 ? NAN : plainFloatEntry(levels, values, src(x, y)); }))
         << "levels up to " << levels.back();
+  }
+}
+
+TEST(FloatLut, FollowsLinesWhoseDifferencesOrSlopesOverflowAFloat) {
+  const struct {
+    Floats levels, values, pixels, expected;
+  } cases[] = {
+      {{0, FLT_MIN, FLT_MAX}, {0, 255, 255}, {0, FLT_MIN / 2, 1}, {0, 127.5, 255}},
+      {{0, 1}, {-FLT_MAX, FLT_MAX}, {0, 0.5, 0.75}, {-FLT_MAX, 0, FLT_MAX / 2}},
+      {{-FLT_MAX, FLT_MAX}, {0, 1}, {-FLT_MAX, 0, FLT_MAX / 2}, {0, 0.5, 0.75}},
+  };
+  for (const auto& [levels, values, pixels, expected] : cases) {
+    Floats row = pixels;
+    ASSERT_EQ(
+        LUT_Linear_32f_C1IR(row.data(), 1, {int(row.size()), 1}, values.data(), levels.data(), int(levels.size())),
+        StatusOk);
+    EXPECT_EQ(row, expected);
   }
 }
 
