@@ -35,6 +35,18 @@ void addLookUp(const std::string& name, Status (*routine)(T*, int32_t, ImageSize
   });
 }
 
+// Levels of which two are equal, as quantiles often are, against levels that all differ.
+void addEqualLevels(const std::string& name, int count, std::function<Status(const Noise<float>&, const float*)> call) {
+  add(name + "/" + std::to_string(count) + " levels, two equal", [=](State& state) {
+    const Noise<float> image({640, 240});
+    const auto distinct = spaced<float>(count, 0, 256);
+    auto twoEqual = distinct;
+    twoEqual[1] = twoEqual[0];
+    race(state, [&] { expectOk(call(image, twoEqual.data())); },
+         {{"none equal", [&] { expectOk(call(image, distinct.data())); }}});
+  });
+}
+
 BENCHMARKS() {
   for (const ImageSize size : {ImageSize{32, 32}, FullHd}) {
     const std::string shape = "/" + std::to_string(size.width) + "x" + std::to_string(size.height);
@@ -57,6 +69,14 @@ BENCHMARKS() {
       race(state, ours, {copyOf(src.bytes())});
     });
   }
+
+  addEqualLevels("HistogramRange_32f_C1R", 4097, [](const Noise<float>& src, const float* levels) {
+    int32_t bins[4096];
+    return HistogramRange_32f_C1R(src.data(), src.step(), src.size(), bins, levels, 4097);
+  });
+  addEqualLevels("LUT_Linear_32f_C1IR", 257, [](const Noise<float>& image, const float* levels) {
+    return LUT_Linear_32f_C1IR(image.data(), image.step(), image.size(), levels, levels, 257);  // it stays noise
+  });
 
   for (const int offset : {0, 3})
     add("Convert_1u8u_C1R/from bit " + std::to_string(offset), [=](State& state) {

@@ -35,7 +35,7 @@ void forEachBlock(Image<const T> image, Use use) {
   if (filled) use(block, filled);
 }
 
-// For levels that do not fall.
+// For sorted levels.
 template <class Pixel, class T, class Level>
 void countBySearch(Image<const T> image, int32_t* hist, const Level* levels, int count) {
   forEachBlock<Level, Pixel>(image, [=](const Level* samples, int sampleCount) {
@@ -91,7 +91,7 @@ void countBetweenLevels(const float* src, int32_t step, int32_t width, int32_t h
   for (int c = 0; c < Pixel::channels; ++c) {
     const Image<const float> channel(src + c, step, {width, height});
     const int count = levelCounts[c];
-    const bool searched = count > mostHistogramLevelsCompared && rise(levels[c], count);
+    const bool searched = count > mostHistogramLevelsCompared && areSorted(levels[c], count);
     if (searched) countBySearch<Pixel>(channel, hist[c], levels[c], count);
     else countByComparison<Pixel>(channel, hist[c], levels[c], count);
   }

@@ -50,7 +50,7 @@ void followLines(const Line* lines, int lineCount, const int32_t* ranks, float* 
 
 void mapAlongLines(Image<float> image, const Line* lines, const float* levels, int count) {
   constexpr int runLength = 256;
-  const auto findRanks = rise(levels, count) ? searchRanks<float> : compareRanks;
+  const auto findRanks = areSorted(levels, count) ? searchRanks<float> : compareRanks;
   for (int y = 0; y < image.height; ++y) {
     float* pixels = image[y];
     for (int left = image.width; left > 0;) {

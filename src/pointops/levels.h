@@ -14,14 +14,15 @@ Status checkWithLevels(Image<T> image, bool arraysGiven, int count, Status tooFe
   return count < 2 ? tooFewLevels : StatusOk;
 }
 
-// Whether each level is above the one before. No NaN is.
-inline bool rise(const float* levels, int count) {
+// Whether no level is below the one before, and none is a NaN. Equal levels make empty ranges, which a search skips.
+template <class Level>
+bool areSorted(const Level* levels, int count) {
   for (int k = 1; k < count; ++k)
-    if (!(levels[k - 1] < levels[k])) return false;
+    if (!(levels[k - 1] <= levels[k])) return false;
   return true;
 }
 
-// A sample's rank is the number of levels that are not above it: 0 for a NaN. The levels must not fall.
+// A sample's rank is the number of levels that are not above it: 0 for a NaN. The levels must be sorted.
 // All samples take each step of the search together, so that none waits for its level to load, and nothing branches.
 template <class Level>
 void searchRanks(const Level* levels, int count, const Level* samples, int sampleCount, int32_t* __restrict ranks) {

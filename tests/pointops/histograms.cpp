@@ -132,9 +132,11 @@ Picture<float> pixelsAround(const Floats& levels, int width, int height) {
 TEST(HistogramRange, CountsInEveryBinThatHoldsAPixelWhateverTheHostHasSet) {
   Floats manyThatFall = risingLevels(200);
   manyThatFall.back() = 0;
-  const Floats lists[] = {{0, 1, 2},        {0, 1, 1, 2},          {0, 10, 5, 15},
-                          {0, NAN, 2, 3},   {-INFINITY, INFINITY}, {0, 1e-43f, 1e-41f},
-                          risingLevels(17), risingLevels(257),     manyThatFall};
+  Floats manyEqual = risingLevels(120);
+  for (float& level : manyEqual) level = std::floor(level / 200);
+  const Floats lists[] = {
+      {0, 1, 2},           {0, 1, 1, 2},     {0, 10, 5, 15},    {0, NAN, 2, 3}, {-INFINITY, INFINITY},
+      {0, 1e-43f, 1e-41f}, risingLevels(17), risingLevels(257), manyThatFall,   manyEqual};
   for (const Floats& levels : lists) {
     const int count = int(levels.size());
     const auto src = pixelsAround(levels, count > 20 ? 53 : 701, count > 20 ? 21 : 3);

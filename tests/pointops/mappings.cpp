@@ -134,8 +134,14 @@ TEST(FloatLut, FollowsTheFirstLineThatHoldsAPixelWhateverTheHostHasSet) {
   Random random;
   Floats many(300);
   for (size_t k = 0; k < many.size(); ++k) many[k] = float(k * k) / 7;
-  const Floats lists[] = {
-      {0, 3}, {0, 200, 100, 255}, {5, 5, 5}, {0, NAN, 2, 9}, {0, 1e-41f, 1}, {many.begin(), many.begin() + 9}, many};
+  const Floats lists[] = {{0, 3},
+                          {0, 200, 100, 255},
+                          {5, 5, 5},
+                          {0, 0, 1, 4, 4, 4, 6, 6},
+                          {0, NAN, 2, 9},
+                          {0, 1e-41f, 1},
+                          {many.begin(), many.begin() + 9},
+                          many};
   for (const Floats& levels : lists) {
     Floats values(levels.size());
     for (float& value : values) value = random.value<float>();
