@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "pointops/bin_counts.h"
+#include "pointops/histograms.h"
 #include "pointops/value_counts.h"
 #include "routines.h"
 #include "support/support.h"
@@ -40,14 +41,18 @@ const Integers EvenLevels[] = {
 };
 
 // Half of the pixels lie on a level or next to one.
+template <class T>
+Picture<T> integersAround(Random& random, const Integers& levels, ImageSize size) {
+  return {size.width, size.height, placement(size.width + size.height),
+          [&](int x, int) { return x % 2 ? random.bits() : uint32_t(random.oneOf(levels)) + random.between(-1, 1); }};
+}
+
 template <class T, class Routine>
 void checkEvenHistogram(Routine routine) {
   Random random;
   for (const Integers& expected : EvenLevels)
     for (const ImageSize size : {ImageSize{1, 1}, {7, 3}, {301, 7}, {131, 90}}) {
-      const Picture<T> src(size.width, size.height, placement(size.width + size.height), [&](int x, int) {
-        return x % 2 ? random.bits() : uint32_t(random.oneOf(expected)) + random.between(-1, 1);
-      });
+      const auto src = integersAround<T>(random, expected, size);
       const int count = int(expected.size());
       const Picture<int32_t> bins(count - 1), levels(count);
       const LimitedHeap heap(sizeof(T) == 1 ? 0 : 1);
@@ -111,6 +116,47 @@ TEST(HistogramEven, ChecksInOrderAndLeavesEmptyBinsWithoutMemory) {
   EXPECT_EQ(call(bins.data(), 300, src.step(), 3), StatusOutOfMemory);
   EXPECT_EQ(elementsOf(bins), Integers({0, 0}));
   EXPECT_EQ(elementsOf(levels), Integers({0, 32768, 65536}));
+}
+
+const Integers GivenLevels[] = {
+    {-7, 0, 5, 5, 10, 255, 32767}, {0, 10, 5, 15}, {INT32_MAX, -40000, 70000, 100, INT32_MIN, 256}};
+
+// In an image whose 16-bit pixels are searched for among sorted levels, and in one too large for that.
+template <class T, class Routine>
+void checkHistogramOverLevels(Routine routine) {
+  Random random;
+  for (const Integers& levels : GivenLevels)
+    for (const ImageSize size : {ImageSize{37, 3}, {131, 50}}) {
+      const auto src = integersAround<T>(random, levels, size);
+      const int count = int(levels.size());
+      const Picture<int32_t> bins(count - 1);
+      EXPECT_EQ(routine(src.data(), 0, 0, 1, bins.data(), nullptr, 1), StatusNullPointer);
+      EXPECT_EQ(routine(src.data(), 1, 1, 1, bins.data(), levels.data(), 1), StatusBadHistLevels);
+      EXPECT_TRUE(isUntouched(bins));
+      ASSERT_EQ(routine(src.data(), src.step(), size.width, size.height, bins.data(), levels.data(), count), StatusOk);
+      EXPECT_EQ(elementsOf(bins), plainHistogram(src, levels)) << size.width << " up to " << levels.back();
+    }
+}
+
+TEST(HistogramOverLevels, CountsInEveryBinThatHoldsAPixel) {
+  checkHistogramOverLevels<uint8_t>(HistogramOverLevels_8u_C1);
+  checkHistogramOverLevels<uint16_t>(HistogramOverLevels_16u_C1);
+  checkHistogramOverLevels<int16_t>(HistogramOverLevels_16s_C1);
+}
+
+TEST(HistogramOverLevels, GivesEachChannelItsOwnLevels) {
+  const auto src = Random().picture<uint8_t>(4 * 67, 5, odd);
+  Integers bins[3];
+  int32_t *hist[3], counts[3];
+  const int32_t* levels[3];
+  for (int c = 0; c < 3; ++c) {
+    levels[c] = GivenLevels[c].data();
+    counts[c] = int(GivenLevels[c].size());
+    hist[c] = (bins[c] = Integers(counts[c] - 1, -1)).data();
+  }
+  EXPECT_EQ(HistogramOverLevels_8u_AC4(src.data(), 0, 0, 5, hist, levels, nullptr), StatusNullPointer);
+  ASSERT_EQ(HistogramOverLevels_8u_AC4(src.data(), src.step(), 67, 5, hist, levels, counts), StatusOk);
+  for (int c = 0; c < 3; ++c) EXPECT_EQ(bins[c], plainHistogram(src, GivenLevels[c], c, 4)) << c;
 }
 
 using Floats = std::vector<float>;
