@@ -71,8 +71,8 @@ void addMaximum(const Shape& mask) {
 }
 
 BENCHMARKS() {
-  const Shape masks[] = {square(3), square(5), square(9), square(15), square(31), square(101),
-                         cross(3),  cross(31), disc(5),   disc(15),   disc(31)};
+  const Shape masks[] = {square(3), square(5), square(9), square(15), square(31), square(101), cross(3),
+                         cross(31), disc(5),   disc(15),  disc(31),   disc(101),  disc(501)};
   for (const Shape& mask : masks) addPerCall("Dilate_8u_C1R", Dilate_8u_C1R, mask);
   addPerCall("Erode_8u_C1R", Erode_8u_C1R, square(3));
   for (const Shape& mask : masks) addWithBorder(mask);

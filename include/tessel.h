@@ -337,7 +337,10 @@ TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize
 
 /* A mask is maskSize.width by maskSize.height bytes, row after row; every byte but 0 is a set cell. Dilation writes the
  * largest and erosion the smallest of the source pixels (x - anchor.x + column, y - anchor.y + row) over all set cells.
- * The mask is not mirrored. The results are the same on every processor. */
+ * The mask is not mirrored. The results are the same on every processor.
+ *
+ * A call or a state takes at most 32 MB plus 16 bytes for each cell of the mask. A call in place may take as many rows
+ * of the region as the mask is high besides, each padded to 64 bytes. To keep to that, large masks take more time. */
 
 /* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. They work in
  * place if pSrc equals pDst and the steps are equal. Out of place, a mask of at most 32 bytes allocates nothing.

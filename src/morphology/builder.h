@@ -1,12 +1,12 @@
 // States that callers keep: one mask, for images of one kind of pixel and up to some width, with replicated borders.
 #pragma once
 #include "core/arithmetic.h"
-#include "morphology/state.h"
+#include "morphology/budget.h"
 
 namespace tessel::VARIANT {
 namespace morphology {
 
-// Checks the arguments, plans the state, and leaves the rest to finish(plan, strips, bytes).
+// Checks the arguments, plans the state, and leaves the rest to finish(plan, strips).
 template <class Finish>
 Status withPlan(int32_t roiWidth, const Mask& mask, int pixelBytes, bool resultHasPlace, Finish finish) {
   if (!mask.cells) return StatusNullPointer;
@@ -14,18 +14,16 @@ Status withPlan(int32_t roiWidth, const Mask& mask, int pixelBytes, bool resultH
   if (!isInside(mask.anchor, mask.size)) return StatusBadAnchor;
   if (!resultHasPlace) return StatusNullPointer;
 
-  const Plan plan(mask);
-  const Strips strips = stripsFor(mask, {Border::Replicated, pixelBytes, roiWidth});
-  const SafeSize bytes = State::bytesFor(plan, strips);
   const SafeSize borderedRow = (SafeSize(roiWidth) + mask.size.width) * pixelBytes;  // an int counts its bytes
-  if (!bytes.fits() || !borderedRow.fits()) return StatusOutOfMemory;
-  return finish(plan, strips, bytes.value());
+  if (!borderedRow.fits()) return StatusOutOfMemory;
+  const Source source{Border::Replicated, pixelBytes, roiWidth};
+  return withPlanWithin(budgetFor(mask, source), mask, source, finish);
 }
 
 template <int pixelBytes>
 Status morphologyStateSize(int32_t roiWidth, const Mask& mask, int32_t* pSize) {
-  return withPlan(roiWidth, mask, pixelBytes, pSize, [=](const Plan&, Strips, int32_t bytes) {
-    *pSize = bytes;
+  return withPlan(roiWidth, mask, pixelBytes, pSize, [=](const Plan& plan, Strips strips) {
+    *pSize = State::bytesFor(plan, strips).value();
     return StatusOk;
   });
 }
@@ -33,7 +31,7 @@ Status morphologyStateSize(int32_t roiWidth, const Mask& mask, int32_t* pSize) {
 // In a caller's block of the size above.
 template <int pixelBytes>
 Status morphologyInit(int32_t roiWidth, const Mask& mask, MorphologyState* pState) {
-  return withPlan(roiWidth, mask, pixelBytes, pState, [=](const Plan& plan, Strips strips, int32_t) {
+  return withPlan(roiWidth, mask, pixelBytes, pState, [=](const Plan& plan, Strips strips) {
     State::buildIn(pState, plan, strips);
     return StatusOk;
   });
@@ -42,8 +40,8 @@ Status morphologyInit(int32_t roiWidth, const Mask& mask, MorphologyState* pStat
 // In a block for MorphologyFree().
 template <int pixelBytes>
 Status morphologyInitAlloc(int32_t roiWidth, const Mask& mask, MorphologyState** ppState) {
-  return withPlan(roiWidth, mask, pixelBytes, ppState, [=](const Plan& plan, Strips strips, int32_t bytes) {
-    void* const block = AlignedAllocate(bytes);
+  return withPlan(roiWidth, mask, pixelBytes, ppState, [=](const Plan& plan, Strips strips) {
+    void* const block = AlignedAllocate(State::bytesFor(plan, strips).value());
     if (!block) return StatusOutOfMemory;
     State::buildIn(block, plan, strips);
     *ppState = static_cast<MorphologyState*>(block);

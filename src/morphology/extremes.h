@@ -1,5 +1,5 @@
-// The largest or the smallest element of several rows, column by column. Morphology and the maximum filter are made of
-// nothing else: a window that slides along a row is that row and its shifted selves.
+// The element-wise maximum or minimum of several rows, called their join. Morphology and the maximum filter are made of
+// nothing else: the extreme of a window that slides along a row is the join of shifted copies of that row.
 #pragma once
 #include "core/vector.h"
 

@@ -1,4 +1,4 @@
-// A caller's mask, seen as rectangles of set cells.
+// A caller's mask, the flat structuring element, as a union of rectangles.
 #pragma once
 #include "core/image.h"
 
@@ -16,10 +16,10 @@ struct Mask {
     return true;
   }
 
-  // Calls use(ImageRect) for each block: a run of set cells in a row, with the equal runs straight below it. A blank
-  // mask has one block, its anchor, so it leaves an image as it is.
+  // Calls use(ImageRect) for each run of set cells in a row, joined with the equal runs straight below it. A blank mask
+  // counts as its anchor alone, so it leaves an image as it is.
   template <class Use>
-  void forEachBlock(Use use) const {
+  void forEachRectangle(Use use) const {
     if (isBlank()) return use(ImageRect{anchor.x, anchor.y, 1, 1});
     for (int y = 0; y < size.height; ++y)
       for (int x = 0; x < size.width;) {

@@ -23,16 +23,19 @@ Status check(Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize roi, const Ma
 // With a state that lasts for this call.
 Status applyOnce(const Kernels& kernels, Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize roi, const Mask& mask) {
   if (const Status status = check(src, dst, roi, mask)) return status;
-  const Plan plan(mask);
   const Border border = src.first == dst.first ? Border::InPlace : Border::Present;
-  Strips strips = stripsFor(mask, {border, sizeof(uint8_t), roi.width, int(src.step)});
-  if (border == Border::Present && areaOf(mask.size) <= FewCells)  // callers count on no allocation
-    while (State::bytesFor(plan, strips) > StackBytes) strips.columns /= 2;
+  const Source source{border, sizeof(uint8_t), roi.width, int(src.step)};
+  return withPlanWithin(budgetFor(mask, source), mask, source, [&](const Plan& plan, Strips strips) {
+    // Out of place, callers count on small masks to allocate nothing. The halving of their strips ends with a state
+    // that fits the stack: once a strip is no wider than the mask, all buffers together have under 100 rows of 64
+    // bytes.
+    if (areaOf(mask.size) <= FewCells) strips = narrowedTo(StackBytes, plan, strips);
 
-  const Buffer<std::byte, StackBytes> block(State::bytesFor(plan, strips));
-  if (!block) return StatusOutOfMemory;
-  State::buildIn(block.data(), plan, strips).apply(kernels, src.as<const std::byte>(), {dst.as<std::byte>(), roi});
-  return StatusOk;
+    const Buffer<std::byte, StackBytes> block(State::bytesFor(plan, strips));
+    if (!block) return StatusOutOfMemory;
+    State::buildIn(block.data(), plan, strips).apply(kernels, src.as<const std::byte>(), {dst.as<std::byte>(), roi});
+    return StatusOk;
+  });
 }
 
 }  // namespace

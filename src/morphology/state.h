@@ -1,8 +1,8 @@
-// A plan made ready for images, which it takes in strips of columns, each from top to bottom. For each window
-// of the plan a ring holds the last few rows of extremes. Every new row of the source adds a row to each ring, and one
-// to the result.
+// A plan as a pipeline of rows. The image passes through it in vertical strips, each from top to bottom. Every window
+// of the plan is a stage, with a ring buffer for the last rows of its sliding extreme. Each row of the source adds a
+// row to every ring buffer, and then one to the result.
 //
-// The state knows pixels only by their size. It lies in one block of memory, with its arrays and rings behind it.
+// The state knows pixels only by their size. It lies in one block of memory, with its arrays and buffers behind it.
 #pragma once
 #include "morphology/border.h"
 #include "morphology/plan.h"
@@ -37,16 +37,14 @@ struct Source {
   int step = 0;  // matters only for Border::Present, where rows are read where they lie
 };
 
+// How such images are cut into vertical strips.
 struct Strips {
   Source source;
   int columns;  // of the result in one strip, at most
 };
 
-Strips stripsFor(const Mask& mask, Source source);
-
 class State {
  public:
-  // Too large if the plan has failed.
   static SafeSize bytesFor(const Plan& plan, Strips strips);
 
   // The block may lie at any address, and must stay there.
@@ -73,7 +71,7 @@ class State {
   const Strips strips_;
   const int windowCount_;
   Stage* const stages_;      // one for each window, then that of the mask
-  const void** const rows_;  // those that a stage is about to join
+  const void** const rows_;  // room for the addresses of a stage's input rows
 };
 
 }  // namespace tessel::VARIANT::morphology

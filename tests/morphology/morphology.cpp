@@ -318,5 +318,72 @@ TEST(DilateBorderReplicate, ChecksInItsOrderAndWritesNothing) {
   EXPECT_EQ(MorphologyFree(state), StatusOk);
 }
 
+// ---- Within a budget ----
+
+// Small budgets take small masks through all that large masks meet: coarser plans, narrower strips, pixels alone.
+TEST(Morphology, TakesTheSameExtremesWithinAnyBudget) {
+  using namespace morphology;
+  Random random;
+  for (int turn = 1; turn < 100 && !HasFailure(); ++turn) {
+    SCOPED_TRACE(turn);
+    const ImageSize limits[] = {{90, 4}, {5, 130}, {30, 30}}, limit = limits[turn % std::size(limits)];
+    const TestMask mask = randomMask(random, {random.between(1, limit.width), random.between(1, limit.height)});
+    const ImageSize roi{random.between(1, 100), 3};
+    int32_t bytes = 0;
+    ASSERT_EQ((format<uint8_t, C1>.reportSize(roi.width, mask, &bytes)), StatusOk);
+    const auto expectExtremes = [&](const Plan& plan, Strips strips) {
+      const Picture<uint8_t> block(State::bytesFor(plan, strips).value());
+      State::buildIn(block.data(), plan, strips);
+      expectWithBorder(random, format<uint8_t, C1>, reinterpret_cast<MorphologyState*>(block.data()), mask, roi,
+                       turn % 2);
+      return StatusOk;
+    };
+    const int budget = random.between(bytes / 3, bytes);
+    EXPECT_EQ(withPlanWithin(budget, mask, {Border::Replicated, 1, roi.width}, expectExtremes), StatusOk);
+  }
+}
+
+TEST(AtFullSpeed, MorphologyTakesAtMost32MegabytesAnd16BytesACell) {
+  const auto disc = [](int x, int y) { return (x - 250) * (x - 250) + (y - 250) * (y - 250) <= 250 * 250; };
+  const struct {
+    int width;
+    ImageSize size;
+    bool (*isSet)(int x, int y);
+  } cases[] = {
+      {4000, {501, 501}, disc},
+      {40000, {501, 501}, disc},
+      {4000, {1001, 1001}, [](int x, int y) { return x <= y; }},
+      {4000, {3, 20000}, [](int x, int y) { return x <= y % 3; }},
+      {2, {1, 1000000}, [](int, int) { return true; }},
+  };
+  for (const auto& [width, size, isSet] : cases) {
+    SCOPED_TRACE(testing::Message() << size.width << "x" << size.height << " on " << width);
+    TestMask mask{size, {}, {}};
+    for (int y = 0; y < size.height; ++y)
+      for (int x = 0; x < size.width; ++x) mask.cells.push_back(isSet(x, y));
+    const int64_t bound = 32'000'000 + 16 * areaOf(size);
+
+    int32_t stateBytes = 0;
+    EXPECT_EQ((format<uint8_t, C1>.reportSize(width, mask, &stateBytes)), StatusOk);
+    EXPECT_LE(stateBytes, bound);
+
+    Random random;
+    const auto src = sparseNoise<uint8_t>(random, {width + size.width - 1, size.height}, mask, tight);
+    const Picture<uint8_t> dst(width);
+    const auto bytesToErodeInto = [&](const Picture<uint8_t>& to) {
+      const LimitedHeap heap;
+      EXPECT_EQ(
+          Erode_8u_C1R(src.data(), src.step(), to.data(), to.step(), dst.size(), mask.cells.data(), mask.size, {}),
+          StatusOk);
+      return int64_t(heap.requestedBytes());
+    };
+    EXPECT_LE(bytesToErodeInto(dst), bound);
+    for (int x = 0; x < width; x += width / 20 + 1)
+      EXPECT_EQ(dst(x), mask.extreme(false, [&](int dx, int dy) { return src(x + dx, dy); })) << x;
+    EXPECT_LE(bytesToErodeInto(src), bound + int64_t(width) * size.height);
+    EXPECT_TRUE(matches(dst, src));
+  }
+}
+
 }  // namespace
 }  // namespace tessel::VARIANT

@@ -12,10 +12,12 @@ namespace {
 
 MemoryHookTable realHeap;
 int granted, requested, allocated;
+uint64_t bytesRequested;
 
 void* allocate(size_t bytes) {
   constexpr size_t largest = 512 << 20;
   void* const block = requested++ < granted && bytes <= largest ? realHeap.allocate(bytes) : nullptr;
+  bytesRequested += bytes;
   allocated += block != nullptr;
   return block;
 }
@@ -33,6 +35,7 @@ constexpr uint32_t HostileMxcsr = 0xc000;
 LimitedHeap::LimitedHeap(int blocks) {
   granted = blocks;
   requested = allocated = 0;
+  bytesRequested = 0;
   realHeap = std::exchange(heap, {allocate, release});
 }
 
@@ -42,6 +45,8 @@ LimitedHeap::~LimitedHeap() {
 }
 
 int LimitedHeap::requests() const { return requested; }
+
+uint64_t LimitedHeap::requestedBytes() const { return bytesRequested; }
 
 HostileArithmetic::HostileArithmetic() : x87_(GetX87ControlWord()), mxcsr_(GetMxcsr()) {
   ClearX87Status();

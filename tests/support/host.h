@@ -14,6 +14,7 @@ class LimitedHeap {
   ~LimitedHeap();
 
   int requests() const;
+  uint64_t requestedBytes() const;  // by all of them together
 };
 
 // While it lives, every floating-point exception traps, results round upward, denormals are flushed, and the x87 unit
