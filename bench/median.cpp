@@ -6,14 +6,27 @@ namespace tessel::VARIANT {
 namespace {
 using namespace bench;
 
+std::string text(ImageSize sides) { return std::to_string(sides.width) + "x" + std::to_string(sides.height); }
+
+Work filterNoise(ImageSize mask, ImageSize size) {
+  const auto src =
+      std::make_shared<Noise<int16_t>>(ImageSize{size.width + mask.width - 1, size.height + mask.height - 1});
+  const auto dst = std::make_shared<Noise<int16_t>>(size);
+  return [=] {
+    expectOk(FilterMedian_16s_C1R(src->data(), src->step(), dst->data(), dst->step(), size, mask, {0, 0}));
+  };
+}
+
 void addFilter(ImageSize mask, ImageSize size) {
-  const auto text = [](ImageSize sides) { return std::to_string(sides.width) + "x" + std::to_string(sides.height); };
+  add("FilterMedian_16s_C1R/" + text(mask) + "/" + text(size),
+      [=](State& state) { race(state, filterNoise(mask, size), {copyOf(areaOf(size) * sizeof(int16_t))}); });
+}
+
+// A flat mask should cost little more than the tall one with the same cells.
+void addFlatFilter(ImageSize mask) {
+  const ImageSize size{640, 240}, tall = medians::transposed(mask);
   add("FilterMedian_16s_C1R/" + text(mask) + "/" + text(size), [=](State& state) {
-    const Noise<int16_t> src({size.width + mask.width - 1, size.height + mask.height - 1}), dst(size);
-    const auto ours = [&] {
-      expectOk(FilterMedian_16s_C1R(src.data(), src.step(), dst.data(), dst.step(), size, mask, {0, 0}));
-    };
-    race(state, ours, {copyOf(dst.bytes())});
+    race(state, filterNoise(mask, size), {{text(tall), filterNoise(tall, size)}});
   });
 }
 
@@ -33,6 +46,7 @@ BENCHMARKS() {
   for (const ImageSize mask : {ImageSize{3, 1}, {1, 5}, {3, 3}, {3, 5}, {5, 5}, {7, 7}, {11, 11}, {15, 15}})
     addFilter(mask, FullHd);
   for (const ImageSize mask : {ImageSize{31, 31}, {101, 101}, {501, 1}}) addFilter(mask, {512, 512});
+  for (const ImageSize mask : {ImageSize{101, 1}, {63, 3}}) addFlatFilter(mask);
 
   addKernel("MedianRow3_8u_C1R", MedianRow3_8u_C1R, 1);
   addKernel("MedianRow3_8u_AC4R", MedianRow3_8u_AC4R, 4);

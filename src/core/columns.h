@@ -1,21 +1,11 @@
 // Eight neighbouring columns of complex floats become eight rows that follow each other, and back. They move as bits.
 #pragma once
-#include "core/image.h"
-#include "core/vector.h"
+#include "core/transpose.h"
 
 namespace tessel::VARIANT {
 namespace columns {
 
 constexpr int Count = 8;
-
-// Element x of row y becomes element y of row x, in a square of that side.
-template <int side>
-inline void transposeSquare(Rows<const uint64_t> from, Rows<uint64_t> to) {
-  Vector<uint64_t, side> square[side];
-  for (int y = 0; y < side; ++y) square[y] = load<Vector<uint64_t, side>>(from[y]);
-  transpose(square);
-  for (int y = 0; y < side; ++y) store(to[y], square[y]);
-}
 
 // Covers the columns with calls of move.operator()<side>(x, y), for squares as large as vectors allow.
 template <class Move>
@@ -34,15 +24,15 @@ inline void forEachSquare(int height, Move move) {
 inline void GatherColumnsKernel_32fc(const uint64_t* array, int32_t arrayStep, uint64_t* block, int32_t n) {
   const Rows<const uint64_t> source{array, arrayStep};
   const Rows<uint64_t> target{block, ptrdiff_t(n * sizeof *block)};
-  columns::forEachSquare(
-      n, [=]<int side>(int x, int y) { columns::transposeSquare<side>(source.from(x, y), target.from(y, x)); });
+  columns::forEachSquare(n,
+                         [=]<int side>(int x, int y) { transposeSquare<side>(source.from(x, y), target.from(y, x)); });
 }
 
 inline void ScatterColumnsKernel_32fc(uint64_t* array, int32_t arrayStep, const uint64_t* block, int32_t n) {
   const Rows<const uint64_t> source{block, ptrdiff_t(n * sizeof *block)};
   const Rows<uint64_t> target{array, arrayStep};
-  columns::forEachSquare(
-      n, [=]<int side>(int x, int y) { columns::transposeSquare<side>(source.from(y, x), target.from(x, y)); });
+  columns::forEachSquare(n,
+                         [=]<int side>(int x, int y) { transposeSquare<side>(source.from(y, x), target.from(x, y)); });
 }
 
 }  // namespace tessel::VARIANT

@@ -1,4 +1,4 @@
-#include "filter/median/large.h"
+#include "filter/median/medians.h"
 #include "reference.h"
 #include "routines.h"
 
@@ -48,10 +48,30 @@ TEST_F(MedianFilter, Merges) {
     for (int turn = 0; turn < 2; ++turn) ASSERT_TRUE(selectsMedians(medians::filterByMerging, mask, size));
 }
 
-TEST_F(MedianFilter, Counts) {
+// Several pieces across and down; last pieces that are too thin for the vectors' squares, and some that are not.
+TEST_F(MedianFilter, MergesTransposed) {
+  const ImageSize cases[][2] = {{{21, 1}, {1027, 9}}, {{23, 3}, {13, 131}}, {{3, 1}, {1035, 139}}, {{101, 5}, {1, 17}}};
+  for (const auto& [mask, size] : cases) ASSERT_TRUE(selectsMedians(medians::filterByMergingTransposed, mask, size));
+}
+
+TEST_F(MedianFilter, CountsEachChannelAndMayLeaveTheLastAlone) {
   for (const ImageSize mask : {ImageSize{1, 3}, {9, 1}, {3, 5}, {7, 11}})
-    for (int height = 1; height <= 10; ++height)
-      ASSERT_TRUE(selectsMedians(medians::filterByCounting, mask, {random.between(1, 30), height}));
+    for (int height = 1; height <= 10; ++height) {
+      const int width = random.between(1, 30), channels = random.between(1, 5), skipsLast = height % 3;
+      // A last sample that is skipped does not exist.
+      const int samples = (width + mask.width - 1) * channels - (skipsLast != 0);
+      const auto src = trickyPicture<int16_t>(random, std::max(samples, 1), height + mask.height - 1);
+      const Picture<int16_t> dst(width * channels, height, random.oneOf(placements));
+      ASSERT_EQ(TwoLevelHistogramMedian(src.data(), src.step(), dst.data(), dst.step(), width, height, mask.width,
+                                        mask.height, channels, skipsLast),
+                StatusOk);
+      ASSERT_TRUE(matches(dst,
+                          [&](int x, int y) {
+                            return skipsLast && x % channels == channels - 1 ? dst.untouched()
+                                                                             : plainMedian(src, x, y, mask, channels);
+                          }))
+          << channels << " channels, mask " << mask.width << "x" << mask.height;
+    }
 }
 
 TEST_F(MedianFilter, CountsMoreEqualValuesThan16BitsHold) {
@@ -79,6 +99,20 @@ TEST_F(MedianFilter, NeedsMemoryOnlyForLargeMasks) {
     EXPECT_EQ(FilterMedian_16s_C1R(src.data(), src.step(), dst.data(), 4, {2, 2}, mask, {0, 0}), StatusOutOfMemory);
     EXPECT_TRUE(isUntouched(dst));
   }
+}
+
+// With a flat mask this image goes in two pieces, one below the other.
+TEST_F(MedianFilter, FindsAllMemoryBeforeItWrites) {
+  const auto src = random.picture<int16_t>(64, 130);
+  const Picture<int16_t> dst(2, 130);
+  for (int blocks = 0; blocks < 10; ++blocks) {
+    const LimitedHeap heap(blocks);
+    const Status status = FilterMedian_16s_C1R(src.data(), src.step(), dst.data(), 4, dst.size(), {63, 1}, {0, 0});
+    if (status == StatusOk) break;
+    EXPECT_EQ(status, StatusOutOfMemory);
+    ASSERT_TRUE(isUntouched(dst)) << blocks;
+  }
+  EXPECT_TRUE(matches(dst, [&](int x, int y) { return plainMedian(src, x, y, {63, 1}); }));
 }
 
 TEST_F(MedianFilter, ChecksInOrder) {

@@ -10,6 +10,9 @@ namespace {
 
 constexpr int MostWindows = 8;
 
+// One window of that many pixels is 512 MiB. In practice only rows that overlap make such a mask readable.
+constexpr int TooManyCells = 1 << 28;
+
 // A value's key has the same order, but no sign. It is read as four hexadecimal digits.
 constexpr int Digits = 4, DigitBits = 4, Radix = 1 << DigitBits;
 
@@ -49,16 +52,16 @@ struct Search {
   uint32_t rank;
 };
 
-// The windows of a band of rows, which is no higher than the mask. The trees are empty before and after.
+// One channel of a band of rows, which is no higher than the mask. The trees are empty before and after.
 template <class Count>
-void filterBand(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, CountingTree<Count>* trees) {
+void filterBand(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, int samples, CountingTree<Count>* trees) {
   CountingTree<Count>& shared = trees[0];
   CountingTree<Count>* const own = trees + 1;
   const int windows = dst.height;
 
   // Of the rows y and mask.height + y that not all windows share, each has just one.
   const auto addColumn = [&](int x, int times) {
-    const Rows<const int16_t> column = src.from(x, 0);
+    const Rows<const int16_t> column = src.from(x * samples, 0);
     for (int y = windows - 1; y < mask.height; ++y) shared.add(load(column[y]), times);
     for (int y = 0; y < windows - 1; ++y) {
       const int16_t above = load(column[y]), below = load(column[mask.height + y]);
@@ -74,7 +77,7 @@ void filterBand(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, Cou
       const int level = shared.levelAt(digits);
       for (int i = 0; i < windows; ++i) searches[i].findDigit(shared.counts + level, own[i].counts + level);
     }
-    for (int i = 0; i < windows; ++i) store(dst[i] + x, int16_t(searches[i].key + INT16_MIN));
+    for (int i = 0; i < windows; ++i) store(dst[i] + x * samples, int16_t(searches[i].key + INT16_MIN));
   };
 
   for (int x = 0; x < mask.width - 1; ++x) addColumn(x, 1);
@@ -87,7 +90,7 @@ void filterBand(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, Cou
 }
 
 template <class Count>
-Status filterBands(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) {
+Status filterBands(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, int samples, int channels) {
   // The taller the mask, the more windows are worth the counting of their own rows.
   const int windows = std::min({std::clamp(mask.height / 16, 4, MostWindows), mask.height, dst.height});
   const Buffer<CountingTree<Count>> trees(1 + windows);
@@ -96,7 +99,8 @@ Status filterBands(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) 
 
   for (int y = 0; y < dst.height;) {
     const int rows = std::min(windows, dst.height - y);
-    filterBand(src.from(0, y), {dst.from(0, y), {dst.width, rows}}, mask, trees.data());
+    for (int c = 0; c < channels; ++c)
+      filterBand(src.from(c, y), {dst.from(c, y), {dst.width, rows}}, mask, samples, trees.data());
     y += rows;
   }
   return StatusOk;
@@ -104,8 +108,10 @@ Status filterBands(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) 
 
 }  // namespace
 
-Status filterByCounting(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) {
-  return areaOf(mask) <= UINT16_MAX ? filterBands<uint16_t>(src, dst, mask) : filterBands<uint32_t>(src, dst, mask);
+Status filterByCounting(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask, int samples, int channels) {
+  if (areaOf(mask) >= TooManyCells) return StatusOutOfMemory;
+  const auto filter = areaOf(mask) <= UINT16_MAX ? filterBands<uint16_t> : filterBands<uint32_t>;
+  return filter(src, dst, mask, samples, channels);
 }
 
 }  // namespace tessel::VARIANT::medians

@@ -25,9 +25,6 @@ constexpr SmallMask SmallMasks[] = {
     smallMask<Square<5>>, smallMask<Rectangle<3, 5>>, smallMask<Rectangle<5, 3>>,
 };
 
-// One window of that many pixels is 512 MiB. In practice only rows that overlap make such a mask readable.
-constexpr int TooManyCells = 1 << 28;
-
 constexpr bool isPositiveAndOdd(int side) { return side % 2 == 1; }
 
 // Merging sorts every row of a mask anew for each column. Flat masks leave it little else to do.
@@ -36,14 +33,21 @@ constexpr bool mergingIsFaster(ImageSize mask) {
   return mask.width < (flat ? 2 : 1) * medianMergeWidthLimit && areaOf(mask) < medianMergeAreaLimit;
 }
 
+// The copies pay for a long mask that is about one and a half times as wide as high, or more. The rows of the image
+// become the lanes of vectors, and must fill one.
+constexpr bool transposingIsFaster(ImageSize mask, ImageSize image) {
+  const bool wide = mask.width > 20 && mask.width / 3 > mask.height / 2;
+  return wide && image.height >= lanes<int16_t> && mergingIsFaster(transposed(mask));
+}
+
 Status filterMedian(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) {
   for (const auto& [size, filter] : SmallMasks)
     if (mask.width == size.width && mask.height == size.height) {
       filter(src, dst);
       return StatusOk;
     }
-  if (areaOf(mask) >= TooManyCells) return StatusOutOfMemory;
-  return mergingIsFaster(mask) ? filterByMerging(src, dst, mask) : filterByCounting(src, dst, mask);
+  if (transposingIsFaster(mask, dst.size())) return filterByMergingTransposed(src, dst, mask);
+  return mergingIsFaster(mask) ? filterByMerging(src, dst, mask) : filterByCounting(src, dst, mask, 1, 1);
 }
 
 }  // namespace

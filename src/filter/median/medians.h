@@ -1,7 +1,8 @@
-// The medians of small masks by name. Each takes the source pixel under the middle of the first window and its step,
+// The medians by name. Those of small masks take the source pixel under the middle of the first window and its step,
 // the first destination pixel and its step, and the width and height in pixels. Nothing is checked: all that the
 // windows cover must exist, and nothing else is read. Every channel is filtered by itself.
 #pragma once
+#include "filter/median/large.h"
 #include "filter/median/small.h"
 
 namespace tessel::VARIANT {
@@ -23,6 +24,15 @@ void sortThree(T (&low)[count], T (&middle)[count], T (&high)[count]) {
 }
 
 }  // namespace medians
+
+// Any mask, over pixels of so many interleaved channels, of which the last may be neither read nor written. pWindow is
+// the corner of the first window. Nothing is written unless the status is StatusOk; the other is StatusOutOfMemory.
+inline Status TwoLevelHistogramMedian(const int16_t* pWindow, int32_t srcStep, int16_t* pDst, int32_t dstStep,
+                                      int32_t width, int32_t height, int32_t maskWidth, int32_t maskHeight,
+                                      int32_t channels, int32_t skipLastChannel) {
+  return medians::filterByCounting({pWindow, srcStep}, {pDst, dstStep, {width, height}}, {maskWidth, maskHeight},
+                                   channels, skipLastChannel ? channels - 1 : channels);
+}
 
 // 3x1 and 5x1 pixels.
 constexpr auto MedianRow3_8u_C1R = medians::median<medians::Row<3>, uint8_t, C1>;

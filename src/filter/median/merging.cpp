@@ -10,6 +10,7 @@
 
 #include "core/copy.h"
 #include "core/memory.h"
+#include "core/transpose.h"
 #include "filter/median/large.h"
 #include "filter/median/lists.h"
 
@@ -39,6 +40,9 @@ struct Plan {
     const int fitting = std::clamp<int>(cacheBytes / (cells * sizeof(Lanes)), fewest, most);
     return std::bit_floor(unsigned(std::min(fitting, (columns - 1) / LaneCount + 1)));
   }
+
+  // The vectors of memory that serve all strips of an image up to so wide.
+  SafeSize memoryFor(int columns) const { return SafeSize(entries()) * vectorsFor(columns); }
 
   // Of so many rows, sorted, only this many values in the middle can be the median.
   int candidates(int rows) const { return std::min(rows * mask.width, cells + 1 - rows * mask.width); }
@@ -130,19 +134,44 @@ class Strip : Plan {
   const Image<int16_t> dst_;
 };
 
+void filterStrips(const Plan& plan, Lanes* memory, Rows<const int16_t> src, Image<int16_t> dst) {
+  for (int x = 0; x < dst.width;) {
+    const int vectors = plan.vectorsFor(dst.width - x);
+    const int columns = std::min(vectors * LaneCount, dst.width - x);
+    Strip(plan, vectors, memory, src.from(x, 0), {dst.from(x, 0), {columns, dst.height}}).filter();
+    x += columns;
+  }
+}
+
 }  // namespace
 
 Status filterByMerging(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) {
   const Plan plan(mask);
-  const Buffer<Lanes> memory(SafeSize(plan.entries()) * plan.vectorsFor(dst.width));
+  const Buffer<Lanes> memory(plan.memoryFor(dst.width));
   if (!memory) return StatusOutOfMemory;
+  filterStrips(plan, memory.data(), src, dst);
+  return StatusOk;
+}
 
-  for (int x = 0; x < dst.width;) {
-    const int vectors = plan.vectorsFor(dst.width - x);
-    const int columns = std::min(vectors * LaneCount, dst.width - x);
-    Strip(plan, vectors, memory.data(), src.from(x, 0), {dst.from(x, 0), {columns, dst.height}}).filter();
-    x += columns;
-  }
+// The image goes in pieces whose transposed copies stay in the second-level cache.
+Status filterByMergingTransposed(Rows<const int16_t> src, Image<int16_t> dst, ImageSize mask) {
+  constexpr ImageSize largestPiece{1024, 128};
+  const Plan plan(transposed(mask));
+  const int mostColumns = std::min(dst.width, largestPiece.width), mostRows = std::min(dst.height, largestPiece.height);
+  const int pitch = roundedUp(mostRows + mask.height - 1, LaneCount);
+  const Buffer<int16_t> copies(pitch * (2 * mostColumns + mask.width - 1));
+  const Buffer<Lanes> memory(plan.memoryFor(mostRows));
+  if (!copies || !memory) return StatusOutOfMemory;
+
+  const Rows<int16_t> medians{copies.data(), ptrdiff_t(pitch * sizeof(int16_t))}, pixels = medians.from(0, mostColumns);
+  for (int down = 0; down <= (dst.height - 1) / mostRows; ++down)
+    for (int across = 0; across <= (dst.width - 1) / mostColumns; ++across) {
+      const int x = across * mostColumns, columns = std::min(mostColumns, dst.width - x);
+      const int y = down * mostRows, rows = std::min(mostRows, dst.height - y);
+      transposeRegion<int16_t>(src.from(x, y), {pixels, {rows + mask.height - 1, columns + mask.width - 1}});
+      filterStrips(plan, memory.data(), pixels, {medians, {rows, columns}});
+      transposeRegion<int16_t>(medians, {dst.from(x, y), {columns, rows}});
+    }
   return StatusOk;
 }
 
