@@ -39,10 +39,10 @@ Numbers spectrumOf(const Numbers& x) {
   even = spectrumOf(even);
   odd = spectrumOf(odd);
   const Number step = unit(0.5 / half);
-  Number turn = 1;
-  for (size_t k = 0; k < half; ++k, turn *= step) {
-    spectrum[k] = even[k] + odd[k] * turn;
-    spectrum[k + half] = even[k] - odd[k] * turn;
+  Number twiddle = 1;
+  for (size_t k = 0; k < half; ++k, twiddle *= step) {
+    spectrum[k] = even[k] + odd[k] * twiddle;
+    spectrum[k + half] = even[k] - odd[k] * twiddle;
   }
   return spectrum;
 }
@@ -173,7 +173,7 @@ void checkColumnPair(const Trip& trip, const Numbers& from, const Numbers& to, c
   ASSERT_TRUE(matches(dst, expected, trip.tolerance())) << (planar ? "planar columns" : "columns");
 }
 
-TEST(Signals, ComplexOnesInEveryArrangement) {
+TEST(Signals, ComplexOnesInEveryLayout) {
   const LimitedHeap heap;
   for (int order = 0; order <= 11; ++order) {
     const int n = 1 << order;
@@ -231,8 +231,8 @@ TEST(Signals, SmallOnesWithoutRecord) {
     }
 }
 
-// The longest signal in a narrow image, and wide images of both shapes. A few spikes have a spectrum that is cheap to
-// sum up, and that changes with every twist.
+// The longest signal in a narrow matrix, and wide matrices of both shapes. A few spikes have a spectrum that is cheap
+// to sum up, and that changes with every twiddle factor.
 TEST(Signals, LongOnes) {
   const struct {
     bool real;

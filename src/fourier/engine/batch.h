@@ -1,5 +1,5 @@
-// To a transform, a signal is whatever can be called: from(i) reads value i, to(i, value) writes it. These are the
-// signals in the library's own, aligned memory.
+// To a transform, a signal is whatever can be called: from(i) reads value i, to(i, value) writes it. Here is the batch
+// of signals in the library's own, aligned memory: one in each lane of a vector.
 #pragma once
 #include "fourier/engine/complex.h"
 

@@ -42,16 +42,16 @@ inline Complex<V> conjugate(Complex<V> a) {
   return {a.re, -a.im};
 }
 
-// Times -i: a quarter of the circle, clockwise.
+// Times -i.
 template <class V>
-inline Complex<V> turned(Complex<V> a) {
+inline Complex<V> rotated(Complex<V> a) {
   return {a.im, -a.re};
 }
 
-// a + turned(b) or, with a negative sign, a - turned(b).
+// a + rotated(b) or, with a negative sign, a - rotated(b).
 template <int sign, class V>
-inline Complex<V> plusTurned(Complex<V> a, Complex<V> b) {
-  return sign > 0 ? a + turned(b) : a - turned(b);
+inline Complex<V> plusRotated(Complex<V> a, Complex<V> b) {
+  return sign > 0 ? a + rotated(b) : a - rotated(b);
 }
 
 template <class V>

@@ -1,5 +1,5 @@
-// A real image on its way to its spectrum and back, in place. Its columns go first: row k then holds the real parts of
-// their coefficients k, a partner row the imaginary ones, and for the rest of the way the two are one complex signal.
+// The transform of a real image by the row-column method, in place. Columns go first: row k then holds the real parts
+// of their coefficients k, a partner row the imaginary ones, and the two rows are transformed as one complex signal.
 #pragma once
 #include "core/image.h"
 #include "fourier/engine/recombine.h"
@@ -7,7 +7,7 @@
 
 namespace tessel::VARIANT::fourier {
 
-// Copies a square of floats, turned over its diagonal: from(i) and to(i) point to their rows. It goes in strips of four
+// Transposes a square tile of floats: from(i) and to(i) point to their rows. It goes in strips of four
 // columns, for which the registers suffice, and reading takes the halves of wide rows where they belong.
 template <class V, class From, class To>
 inline void copyTransposed(From from, To to) {
@@ -47,13 +47,13 @@ struct Plane {
       const Columns columns = columnsFrom(c);
       transform.forward(
           height / 2, [=](int i) { return columns.read(2 * i, 2 * i + 1); }, transform.x);
-      recombine<ToSpectrum>(height / 2, halfTurns(), transform.x, columns);
+      recombine<Forward>(height / 2, recombinationTwiddles(), transform.x, columns);
     }
   }
   void columnsInverse(int first, int end) const {
     for (int c = first / Lanes * Lanes; c < end; c += Lanes) {
       const Columns columns = columnsFrom(c);
-      recombine<FromSpectrum>(height / 2, halfTurns(), columns, transform.x);
+      recombine<Inverse>(height / 2, recombinationTwiddles(), columns, transform.x);
       transform.inverse(height / 2, transform.x, [=](int i, Complex<V> v) { columns.write(2 * i, 2 * i + 1, v); });
     }
   }
@@ -61,10 +61,10 @@ struct Plane {
   // The rows from k on, with their partners, to the lanes of transform.x and back. k is a multiple of the lanes below
   // half the height.
   void fetch(int k) const {
-    forEachSquare(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inRows, inLanes); });
+    forEachTile(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inRows, inLanes); });
   }
   void put(int k) const {
-    forEachSquare(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inLanes, inRows); });
+    forEachTile(k, [](auto inRows, auto inLanes) { copyTransposed<V>(inLanes, inRows); });
   }
 
   // Of the rows that have been fetched. In lane 0 of k = 0, values 0 and width / 2 are pairs of real coefficients.
@@ -95,9 +95,9 @@ struct Plane {
 
   Columns columnsFrom(int c) const { return {rows.from(c, 0), height}; }
 
-  // Calls visit(inRows, inLanes) with the two places of each square of real or of imaginary parts.
+  // Calls visit(inRows, inLanes) with the two places of each tile of real or of imaginary parts.
   template <class Visit>
-  [[gnu::flatten]] void forEachSquare(int k, Visit visit) const {
+  [[gnu::flatten]] void forEachTile(int k, Visit visit) const {
     float *reRows[Lanes], *imRows[Lanes];
     for (int i = 0; i < Lanes; ++i) {
       reRows[i] = rows[k + i];
@@ -110,26 +110,26 @@ struct Plane {
     }
   }
 
-  auto halfTurns() const {
-    const Twiddle* table = transform.turns.table;
-    const int stride = transform.turns.length / height;
-    return [=](int k) { return table[k * stride].once; };
+  auto recombinationTwiddles() const {
+    const Twiddle* table = transform.twiddles.table;
+    const int stride = transform.twiddles.length / height;
+    return [=](int k) { return table[k * stride].w1; };
   }
 
   // Rows 0 and height / 2 are two real signals in one. Half of each spectrum says it all: that of row 0 stays in front,
-  // the other goes behind it, back to front and conjugate.
+  // the other goes behind it, reversed and conjugate.
   void separateRealRows() const {
     const OneOf<V> x{transform.x.values};
     for (int k = 1; 2 * k < width; ++k) {
       const Complex<float> a = x(k), b = conjugate(x(width - k));
       x(k, scaled(a + b, 0.5f));
-      x(width - k, conjugate(scaled(turned(a - b), 0.5f)));
+      x(width - k, conjugate(scaled(rotated(a - b), 0.5f)));
     }
   }
   void joinRealRows() const {
     const OneOf<V> x{transform.x.values};
     for (int k = 1; 2 * k < width; ++k) {
-      const Complex<float> a = x(k), b = turned(conjugate(x(width - k)));
+      const Complex<float> a = x(k), b = rotated(conjugate(x(width - k)));
       x(k, a - b);
       x(width - k, conjugate(a + b));
     }

@@ -17,22 +17,22 @@ struct Mirrored {
   Complex<V> front, back;
 };
 
-// The turn is exp(-pi i k / n).
+// The twiddle factor is exp(-pi i k / n).
 template <Direction direction, class V, class W>
-inline Mirrored<V> recombined(Complex<V> front, Complex<V> back, Complex<W> turn) {
-  constexpr float Share = direction == ToSpectrum ? 0.5f : 1;
-  const Complex<W> w = scaled(turned(turn), Share);
-  const Complex<V> even = scaled(front + conjugate(back), Share);
-  const Complex<V> odd = (front - conjugate(back)) * (direction == ToSpectrum ? w : conjugate(w));
+inline Mirrored<V> recombined(Complex<V> front, Complex<V> back, Complex<W> twiddle) {
+  constexpr float Weight = direction == Forward ? 0.5f : 1;
+  const Complex<W> w = scaled(rotated(twiddle), Weight);
+  const Complex<V> even = scaled(front + conjugate(back), Weight);
+  const Complex<V> odd = (front - conjugate(back)) * (direction == Forward ? w : conjugate(w));
   return {even + odd, conjugate(even - odd)};
 }
 
 // A signal in every lane. Both may have the same place.
-template <Direction direction, class TurnAt, class From, class To>
-inline void recombine(int n, TurnAt turnAt, From from, To to) {
+template <Direction direction, class TwiddleAt, class From, class To>
+inline void recombine(int n, TwiddleAt twiddleAt, From from, To to) {
   to(0, recombinedEnds(from(0)));
   for (int k = 1; k <= n / 2; ++k) {
-    const auto [front, back] = recombined<direction>(from(k), from(n - k), turnAt(k));
+    const auto [front, back] = recombined<direction>(from(k), from(n - k), twiddleAt(k));
     to(k, front);
     to(n - k, back);
   }

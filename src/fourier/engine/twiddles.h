@@ -1,4 +1,4 @@
-// The points on the unit circle by which a transform turns its values.
+// Twiddle factors: the roots of unity by which a transform multiplies its values between butterflies.
 #pragma once
 #include <array>
 #include <bit>
@@ -12,21 +12,21 @@ constexpr int orderOf(int length) { return std::countr_zero(unsigned(length)); }
 
 // Entry k is exp(-2 pi i k / n). The compiler computes them.
 template <int n>
-inline constexpr auto Circle = [] {
-  std::array<Complex<float>, n> turns{};
+inline constexpr auto RootsOfUnity = [] {
+  std::array<Complex<float>, n> roots{};
   for (int k = 0; k < n; ++k) {
     const double angle = 2 * std::numbers::pi * k / n;
-    turns[k] = {float(__builtin_cos(angle)), float(-__builtin_sin(angle))};
+    roots[k] = {float(__builtin_cos(angle)), float(-__builtin_sin(angle))};
   }
-  return turns;
+  return roots;
 }();
 
-// The powers of exp(-2 pi i part), from the 0th on. In double precision, 2^27 of them stay right as floats.
+// The powers of exp(-2 pi i fraction), from the 0th on. In double precision, 2^27 of them stay right as floats.
 class Powers {
  public:
-  explicit Powers(double part) {
-    const double halfChord = std::sin(std::numbers::pi * part);
-    base_ = {1 - 2 * halfChord * halfChord, -std::sin(2 * std::numbers::pi * part)};
+  explicit Powers(double fraction) {
+    const double halfChord = std::sin(std::numbers::pi * fraction);
+    base_ = {1 - 2 * halfChord * halfChord, -std::sin(2 * std::numbers::pi * fraction)};
   }
 
   Complex<double> next() { return std::exchange(power_, power_ * base_); }
@@ -35,7 +35,7 @@ class Powers {
   Complex<double> base_, power_{1, 0};
 };
 
-// The number after `number` for one who counts with the bits of the numbers below `end` back to front.
+// The successor of a number in the bit-reversed order of those below `end`, which is a power of two.
 constexpr int nextReversed(int number, int end) {
   int bit = end / 2;
   for (; number & bit; bit /= 2) number ^= bit;
@@ -45,20 +45,20 @@ constexpr int nextReversed(int number, int end) {
 // Entry k of a table.
 template <class Factor>
 struct TwiddleOf {
-  Factor once, twice, thrice;  // exp(-2 pi i k / length), its square and its cube
-  int reversed;                // k with its bits back to front, as a number below the length
+  Factor w1, w2, w3;  // exp(-2 pi i k / length), its square and its cube
+  int reversed;       // k bit-reversed, as an index below the length
 };
 
-// A view of the turns for the first quarter of the circle. They serve signals of this length and all shorter ones.
+// A view of the twiddle factors of the first quadrant. They serve signals of this length and all shorter ones.
 template <class Factor>
 struct TwiddlesOf {
   const TwiddleOf<Factor>* table;
   int length;
 
-  // The shortest transforms look up four reversed numbers, whatever their length.
+  // The shortest transforms look up four bit-reversed indices, whatever their length.
   static constexpr int countFor(int length) { return std::max(length / 4 + 1, 4); }
 
-  // The table has room for countFor(length) turns.
+  // The table has room for countFor(length) entries.
   static TwiddlesOf computedIn(TwiddleOf<Factor>* table, int length) {
     Powers powers(1.0 / length);
     for (int k = 0, reversed = 0; k < countFor(length); ++k, reversed = nextReversed(reversed, length)) {

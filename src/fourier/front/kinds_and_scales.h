@@ -25,9 +25,9 @@ class Scales {
  public:
   Scales() = default;
   Scales(int32_t flag, double values) {
-    if (flag == ScaleForward) factors_[ToSpectrum] = float(1 / values);
-    if (flag == ScaleInverse) factors_[FromSpectrum] = float(1 / values);
-    if (flag == ScaleSqrt) factors_[ToSpectrum] = factors_[FromSpectrum] = float(1 / squareRoot(values));
+    if (flag == ScaleForward) factors_[Forward] = float(1 / values);
+    if (flag == ScaleInverse) factors_[Inverse] = float(1 / values);
+    if (flag == ScaleSqrt) factors_[Forward] = factors_[Inverse] = float(1 / squareRoot(values));
   }
 
   float operator[](Direction direction) const { return factors_[direction]; }

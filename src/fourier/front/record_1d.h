@@ -13,20 +13,22 @@ namespace tessel::VARIANT {
 struct FftSpec {
   FftKindTag kind;
   int order;
-  fourier::SignalPlan plan;  // of a real signal: for half as many complex values
+  fourier::FourStepPlan plan;  // of a real signal: for half as many complex values
   int32_t workBytes = 0;
   fourier::Scales scales{};
-  const fourier::Complex<float>* halfTurns = nullptr;  // of a real signal: for its recombination
+  const fourier::Complex<float>* recombinationTwiddles = nullptr;  // of a real signal
   bool ownsBlock = false;
 };
 
 namespace fourier {
 
-inline SignalPlan planFor(FftKindTag kind, int order) {
-  return SignalPlan(kind == FftKindReal && order > 0 ? order - 1 : order);
+inline FourStepPlan planFor(FftKindTag kind, int order) {
+  return FourStepPlan(kind == FftKindReal && order > 0 ? order - 1 : order);
 }
 
-inline int halfTurnCount(FftKindTag kind, int order) { return kind == FftKindReal ? (1 << order) / 4 + 1 : 0; }
+inline int recombinationTwiddleCount(FftKindTag kind, int order) {
+  return kind == FftKindReal ? (1 << order) / 4 + 1 : 0;
+}
 
 struct RecordSizes {
   SafeSize spec, work;
@@ -35,10 +37,11 @@ struct RecordSizes {
 };
 
 inline RecordSizes sizesFor(FftKindTag kind, int order) {
-  const SignalPlan plan = planFor(kind, order);
-  const SafeSize tables = plan.tableBytes() + WorkArea::bytesFor<Complex<float>>(halfTurnCount(kind, order));
-  const SafeSize room = WorkArea::bytesFor<SignalPlan::Value>(plan.roomValues());
-  return {WorkArea::Slack + WorkArea::bytesFor<FftSpec>(1) + tables, room == 0 ? 0 : WorkArea::Slack + room};
+  const FourStepPlan plan = planFor(kind, order);
+  const SafeSize tables =
+      plan.tableBytes() + WorkArea::bytesFor<Complex<float>>(recombinationTwiddleCount(kind, order));
+  const SafeSize scratch = WorkArea::bytesFor<FourStepPlan::Value>(plan.scratchValues());
+  return {WorkArea::Slack + WorkArea::bytesFor<FftSpec>(1) + tables, scratch == 0 ? 0 : WorkArea::Slack + scratch};
 }
 
 inline void computeTables(FftSpec& spec, int32_t flag, WorkArea& memory) {
@@ -47,11 +50,11 @@ inline void computeTables(FftSpec& spec, int32_t flag, WorkArea& memory) {
   spec.scales = {flag, length};
   spec.plan.computeTablesIn(memory);
 
-  const int count = halfTurnCount(spec.kind, spec.order);
-  Complex<float>* const halfTurns = memory.take<Complex<float>>(count);
+  const int count = recombinationTwiddleCount(spec.kind, spec.order);
+  Complex<float>* const recombinationTwiddles = memory.take<Complex<float>>(count);
   Powers powers(1 / length);
-  for (int k = 0; k < count; ++k) halfTurns[k] = rounded(powers.next());
-  spec.halfTurns = halfTurns;
+  for (int k = 0; k < count; ++k) recombinationTwiddles[k] = rounded(powers.next());
+  spec.recombinationTwiddles = recombinationTwiddles;
 }
 
 // The bytes of the record and of a transform's work buffer, wherever they begin. Initialisation needs none of its own.

@@ -19,8 +19,8 @@ void shortReal(const float* src, float* dst, float factor) {
   if constexpr (order == 0) {
     store(dst, load(src) * factor);
   } else {
-    transformByHalves<direction>(
-        1 << (order - 1), Circle<1 << order>.data(), src, dst,
+    transformRealAsComplex<direction>(
+        1 << (order - 1), RootsOfUnity<1 << order>.data(), src, dst,
         [=](const float* from, float* to) { shortComplex<order - 1, direction>(from, to, factor); });
   }
 }
@@ -28,12 +28,12 @@ void shortReal(const float* src, float* dst, float factor) {
 }  // namespace fourier
 
 template <int order>
-constexpr auto FftSmallForwardComplex_32fc = fourier::shortComplex<order, fourier::ToSpectrum>;
+constexpr auto FftSmallForwardComplex_32fc = fourier::shortComplex<order, fourier::Forward>;
 template <int order>
-constexpr auto FftSmallInverseComplex_32fc = fourier::shortComplex<order, fourier::FromSpectrum>;
+constexpr auto FftSmallInverseComplex_32fc = fourier::shortComplex<order, fourier::Inverse>;
 template <int order>
-constexpr auto FftSmallForwardReal_32f = fourier::shortReal<order, fourier::ToSpectrum>;
+constexpr auto FftSmallForwardReal_32f = fourier::shortReal<order, fourier::Forward>;
 template <int order>
-constexpr auto FftSmallInverseReal_32f = fourier::shortReal<order, fourier::FromSpectrum>;
+constexpr auto FftSmallInverseReal_32f = fourier::shortReal<order, fourier::Inverse>;
 
 }  // namespace tessel::VARIANT

@@ -11,7 +11,7 @@
 namespace tessel::VARIANT {
 namespace fourier {
 
-// Calls use(transform) once the arguments are in order; transform(source, destination) takes any arrangements.
+// Calls use(transform) once the arguments are in order; transform(source, destination) takes any layouts.
 template <Direction direction, class Use>
 inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGiven, void* buffer, Use use) {
   if (const Status status = checkRecord(spec, kind)) return status;
@@ -20,9 +20,10 @@ inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGi
   if (!work && spec->workBytes) return StatusOutOfMemory;
 
   const DefaultArithmetic arithmetic;
-  SignalPlan::Value* const room = work.take<SignalPlan::Value>(0);  // all of it
+  FourStepPlan::Value* const scratch = work.take<FourStepPlan::Value>(0);  // all of it
   return use([=](auto source, auto destination) {
-    spec->plan.transform(directed<direction>(source), directed<direction>(destination), spec->scales[direction], room);
+    spec->plan.transform(directed<direction>(source), directed<direction>(destination), spec->scales[direction],
+                         scratch);
   });
 }
 
@@ -64,39 +65,39 @@ inline void unpackSpectrum(const float* packed, float* spectrum, int n) {
 template <Direction direction>
 Status transformReal(const float* src, float* dst, const FftSpec* spec, void* buffer) {
   return withTransform<direction>(spec, FftKindReal, src && dst, buffer, [=](auto transform) {
-    const auto transformHalf = [=](const float* from, float* to) { transform(Interleaved{from}, Interleaved{to}); };
+    const auto transformPairs = [=](const float* from, float* to) { transform(Interleaved{from}, Interleaved{to}); };
     const int n = 1 << spec->order;
     if (n == 1) {
       store(dst, load(src));
-    } else if (direction == ToSpectrum) {
-      transformByHalves<direction>(n / 2, spec->halfTurns, src, dst, transformHalf);
+    } else if (direction == Forward) {
+      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, src, dst, transformPairs);
       packSpectrum(dst, n);
     } else {
       unpackSpectrum(src, dst, n);
-      transformByHalves<direction>(n / 2, spec->halfTurns, dst, dst, transformHalf);
+      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, dst, dst, transformPairs);
     }
     return StatusOk;
   });
 }
 
-// ---- Columns 0 and 1 of rows of four values, with a complex record. Their results follow each other, in fours. ----
+// ---- Columns 0 and 1 of rows of four values, with a complex record. Their results follow each other, as split4. ----
 
-// Neighbouring values lie `apart` floats apart. In place, the first result would overwrite the second column: that is
+// Neighbouring values lie `stride` floats apart. In place, the first result would overwrite the second column: that is
 // copied to memory of the transform's own.
 template <Direction direction>
-Status transformColumns(const float* re, const float* im, int apart, float* dst, const FftSpec* spec, void* buffer) {
+Status transformColumns(const float* re, const float* im, int stride, float* dst, const FftSpec* spec, void* buffer) {
   return withTransform<direction>(spec, FftKindComplex, re && im && dst, buffer, [=](auto transform) -> Status {
     const int n = 1 << spec->order;
     const bool inPlace = dst == re || dst == im;
     const Buffer<float> saved(inPlace ? SafeSize(n) * 2 : 0);
-    Column second{re + apart, im + apart, 4 * apart};
+    Column second{re + stride, im + stride, 4 * stride};
     if (inPlace) {
       if (!saved) return StatusOutOfMemory;
       for (int i = 0; i < n; ++i) storeRun<1>(&saved[2 * i], second.read<1>(i));
       second = {&saved[0], &saved[1], 2};
     }
-    transform(Column{re, im, 4 * apart}, inFours(dst, 0));
-    transform(second, inFours(dst, n));
+    transform(Column{re, im, 4 * stride}, split4(dst, 0));
+    transform(second, split4(dst, n));
     return StatusOk;
   });
 }
@@ -113,15 +114,15 @@ Status transformPlanarColumns(const float* srcRe, const float* srcIm, float* dst
 
 }  // namespace fourier
 
-constexpr auto FftForwardComplex_32fc = fourier::transformComplex<fourier::ToSpectrum>;
-constexpr auto FftInverseComplex_32fc = fourier::transformComplex<fourier::FromSpectrum>;
-constexpr auto FftForwardReal_32f = fourier::transformReal<fourier::ToSpectrum>;
-constexpr auto FftInverseReal_32f = fourier::transformReal<fourier::FromSpectrum>;
-constexpr auto FftMediumForwardPlanar_32f = fourier::transformPlanar<fourier::ToSpectrum>;
-constexpr auto FftMediumInversePlanar_32f = fourier::transformPlanar<fourier::FromSpectrum>;
-constexpr auto FftColumnPairForward_32fc = fourier::transformInterleavedColumns<fourier::ToSpectrum>;
-constexpr auto FftColumnPairInverse_32fc = fourier::transformInterleavedColumns<fourier::FromSpectrum>;
-constexpr auto FftColumnPairForwardPlanar_32f = fourier::transformPlanarColumns<fourier::ToSpectrum>;
-constexpr auto FftColumnPairInversePlanar_32f = fourier::transformPlanarColumns<fourier::FromSpectrum>;
+constexpr auto FftForwardComplex_32fc = fourier::transformComplex<fourier::Forward>;
+constexpr auto FftInverseComplex_32fc = fourier::transformComplex<fourier::Inverse>;
+constexpr auto FftForwardReal_32f = fourier::transformReal<fourier::Forward>;
+constexpr auto FftInverseReal_32f = fourier::transformReal<fourier::Inverse>;
+constexpr auto FftMediumForwardPlanar_32f = fourier::transformPlanar<fourier::Forward>;
+constexpr auto FftMediumInversePlanar_32f = fourier::transformPlanar<fourier::Inverse>;
+constexpr auto FftColumnPairForward_32fc = fourier::transformInterleavedColumns<fourier::Forward>;
+constexpr auto FftColumnPairInverse_32fc = fourier::transformInterleavedColumns<fourier::Inverse>;
+constexpr auto FftColumnPairForwardPlanar_32f = fourier::transformPlanarColumns<fourier::Forward>;
+constexpr auto FftColumnPairInversePlanar_32f = fourier::transformPlanarColumns<fourier::Inverse>;
 
 }  // namespace tessel::VARIANT

@@ -12,72 +12,72 @@ namespace tessel::VARIANT {
 namespace {
 using namespace fourier;
 
-// ---- Between the loose order, in which a plane leaves a spectrum, and the packed one ----
+// ---- Between the split order, in which a plane leaves a spectrum, and the packed one ----
 
 // Moves a float from the order that the direction leaves to the one that it reaches.
 template <Direction direction>
-void link(float* packed, float* loose, float factor = 1) {
-  if (direction == ToSpectrum) store(packed, factor * load(loose));
-  else store(loose, factor * load(packed));
+void movePart(float* packed, float* split, float factor = 1) {
+  if (direction == Forward) store(packed, factor * load(split));
+  else store(split, factor * load(packed));
 }
 
-// Loose, two rows hold the real and the imaginary parts of F(i, k) for all i. Packed, the first holds the front half
+// Split, two rows hold the real and the imaginary parts of F(i, k) for all i. Packed, the first holds the front half
 // of them, and its partner the back half: as conjugates, these are F(i, -k).
 template <Direction direction>
-void reorderRows(float* row, float* partner, int width, float scale, float* room) {
+void reorderRows(float* row, float* partner, int width, float scale, float* scratch) {
   forEachVector<float>(width, [=]<class V>(int i) {
-    storeAs<V>(room + i, load<V>(row + i));
-    storeAs<V>(room + width + i, load<V>(partner + i));
+    storeAs<V>(scratch + i, load<V>(row + i));
+    storeAs<V>(scratch + width + i, load<V>(partner + i));
   });
 
   // The copies stand for the order that is left, the rows for the one that is reached.
-  float *front = row, *back = partner, *re = room, *im = room + width;
-  if (direction == FromSpectrum) {
+  float *front = row, *back = partner, *re = scratch, *im = scratch + width;
+  if (direction == Inverse) {
     std::swap(front, re);
     std::swap(back, im);
   }
 
-  link<direction>(front + width - 1, re + width / 2, scale);
-  link<direction>(back + width - 1, im + width / 2, scale);
-  link<direction>(front, re, scale);
-  link<direction>(back, im, scale);
+  movePart<direction>(front + width - 1, re + width / 2, scale);
+  movePart<direction>(back + width - 1, im + width / 2, scale);
+  movePart<direction>(front, re, scale);
+  movePart<direction>(back, im, scale);
   for (int i = 1; i < width / 2; ++i) {
-    link<direction>(front + 2 * i - 1, re + i, scale);
-    link<direction>(front + 2 * i, im + i, scale);
+    movePart<direction>(front + 2 * i - 1, re + i, scale);
+    movePart<direction>(front + 2 * i, im + i, scale);
   }
   for (int i = 1; i < width / 2; ++i) {
-    link<direction>(back + 2 * i - 1, re + width - i, scale);
-    link<direction>(back + 2 * i, im + width - i, -scale);
+    movePart<direction>(back + 2 * i - 1, re + width - i, scale);
+    movePart<direction>(back + 2 * i, im + width - i, -scale);
   }
 }
 
-// Loose, the real parts of an outer column go down from its top and the imaginary ones up from its bottom.
+// Split, the real parts of an outer column go down from its top and the imaginary ones up from its bottom.
 template <Direction direction>
-void reorderColumn(Rows<float> column, int height, float* room) {
-  for (int k = 0; k < height; ++k) room[k] = load(column[k]);
-  Rows<float> packed = column, loose{room, sizeof(float)};
-  if (direction == FromSpectrum) std::swap(packed, loose);
+void reorderColumn(Rows<float> column, int height, float* scratch) {
+  for (int k = 0; k < height; ++k) scratch[k] = load(column[k]);
+  Rows<float> packed = column, split{scratch, sizeof(float)};
+  if (direction == Inverse) std::swap(packed, split);
 
   for (int k = 1; k < height / 2; ++k) {
-    link<direction>(packed[2 * k - 1], loose[k]);
-    link<direction>(packed[2 * k], loose[height - k]);
+    movePart<direction>(packed[2 * k - 1], split[k]);
+    movePart<direction>(packed[2 * k], split[height - k]);
   }
-  link<direction>(packed[height - 1], loose[height / 2]);
+  movePart<direction>(packed[height - 1], split[height / 2]);
 }
 
-// The room holds two rows, or a column.
+// The scratch holds two rows, or a column.
 template <Direction direction>
-void reorder(Image<float> spectrum, float scale, float* room) {
+void reorder(Image<float> spectrum, float scale, float* scratch) {
   const int width = spectrum.width, height = spectrum.height;
   const auto reorderOuterColumns = [=] {
-    reorderColumn<direction>(spectrum, height, room);
-    if (width > 1) reorderColumn<direction>(spectrum.from(width - 1, 0), height, room);
+    reorderColumn<direction>(spectrum, height, scratch);
+    if (width > 1) reorderColumn<direction>(spectrum.from(width - 1, 0), height, scratch);
   };
 
-  if (direction == FromSpectrum) reorderOuterColumns();
+  if (direction == Inverse) reorderOuterColumns();
   for (int k = 0; k < height / 2; ++k)
-    reorderRows<direction>(spectrum[k], spectrum[partnerRow(k, height)], width, scale, room);
-  if (direction == ToSpectrum) reorderOuterColumns();
+    reorderRows<direction>(spectrum[k], spectrum[partnerRow(k, height)], width, scale, scratch);
+  if (direction == Forward) reorderOuterColumns();
 }
 
 // ---- The transforms ----
@@ -91,21 +91,21 @@ SafeSize workBytesFor(ImageSize size) {
 
 template <Direction direction, class V>
 void transformInPlace(Image<float> image, const Fft2dSpec& spec, WorkArea& work) {
-  const Signals<V> x{work.take<Complex<V>>(spec.turns.length)}, y{work.take<Complex<V>>(spec.turns.length)};
-  const Plane<V> plane{image.width, image.height, image, {spec.turns, x, y}};
+  const Signals<V> x{work.take<Complex<V>>(spec.twiddles.length)}, y{work.take<Complex<V>>(spec.twiddles.length)};
+  const Plane<V> plane{image.width, image.height, image, {spec.twiddles, x, y}};
   const auto reorderSpectrum = [&] {
     reorder<direction>(image, spec.scales[direction], reinterpret_cast<float*>(x.values));
   };
 
-  if constexpr (direction == ToSpectrum) plane.columnsForward(0, image.width);
+  if constexpr (direction == Forward) plane.columnsForward(0, image.width);
   else reorderSpectrum();
   for (int k = 0; k < image.height / 2; k += lanesOf<V>) {
     plane.fetch(k);
-    if constexpr (direction == ToSpectrum) plane.rowsForward(k);
+    if constexpr (direction == Forward) plane.rowsForward(k);
     else plane.rowsInverse(k);
     plane.put(k);
   }
-  if constexpr (direction == ToSpectrum) reorderSpectrum();
+  if constexpr (direction == Forward) reorderSpectrum();
   else plane.columnsInverse(0, image.width);
 }
 
@@ -132,12 +132,12 @@ Status transformImage(Rows<const float> src, Rows<float> dst, const Fft2dSpec* s
 
 Status Fft2dForward_32f(const float* src, int32_t srcStep, float* dst, int32_t dstStep, const Fft2dSpec* spec,
                         void* buffer) {
-  return transformImage<ToSpectrum>({src, srcStep}, {dst, dstStep}, spec, buffer);
+  return transformImage<Forward>({src, srcStep}, {dst, dstStep}, spec, buffer);
 }
 
 Status Fft2dInverse_32f(const float* src, int32_t srcStep, float* dst, int32_t dstStep, const Fft2dSpec* spec,
                         void* buffer) {
-  return transformImage<FromSpectrum>({src, srcStep}, {dst, dstStep}, spec, buffer);
+  return transformImage<Inverse>({src, srcStep}, {dst, dstStep}, spec, buffer);
 }
 
 // ---- The record ----
@@ -157,9 +157,9 @@ Status Fft2dSpecCreate(Fft2dSpec** spec, int32_t xOrder, int32_t yOrder, int32_t
   if (!block) return StatusOutOfMemory;
 
   const DefaultArithmetic arithmetic;
-  const Twiddles turns = Twiddles::computedIn(reinterpret_cast<Twiddle*>(block + 1), length);
+  const Twiddles twiddles = Twiddles::computedIn(reinterpret_cast<Twiddle*>(block + 1), length);
   *spec =
-      new (block) Fft2dSpec{FftKind2dReal, size, workBytes.value(), {flag, double(size.width) * size.height}, turns};
+      new (block) Fft2dSpec{FftKind2dReal, size, workBytes.value(), {flag, double(size.width) * size.height}, twiddles};
   return StatusOk;
 }
 

@@ -14,7 +14,7 @@ struct Fft2dSpec {
   ImageSize size;
   int32_t workBytes;
   fourier::Scales scales;
-  fourier::Twiddles turns;  // for the longer side; they follow the record in the same block
+  fourier::Twiddles twiddles;  // for the longer side; they follow the record in the same block
 };
 
 // The flag is an FftScaleFlag, the hint is ignored. StatusNullPointer, StatusBadFftOrder outside 0 to 30,

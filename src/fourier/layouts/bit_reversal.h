@@ -1,4 +1,4 @@
-// Element i of dst is the one of src whose number has the bits of i back to front: (src, dst, count). The count is a
+// Element i of dst is the one of src at the bit-reversed index of i: (src, dst, count). The count is a
 // power of two, elements move as bits, and dst may be src.
 #pragma once
 #include "fourier/engine/twiddles.h"
@@ -6,32 +6,32 @@
 namespace tessel::VARIANT {
 namespace fourier {
 
-// A number's highest bits are a row, its lowest a column, and those between name a square. Two squares at a time change
-// places and are turned over, so that memory is touched in whole rows.
+// The highest bits of an index are a row, its lowest a column, and those between name a tile. Two tiles at a time
+// change places and are transposed, so that memory is touched in whole rows.
 template <class Element, int side = 8>
 void reverseElements(const Element* src, Element* dst, int count) {
   if constexpr (side > 1)
     if (count < side * side) return reverseElements<Element, side / 2>(src, dst, count);
 
-  using Square = Element[side][side];
-  const int rowsApart = count / side, squares = rowsApart / side;
-  const auto fetch = [=](int square, Square& to) {
+  using Tile = Element[side][side];
+  const int rowStride = count / side, tiles = rowStride / side;
+  const auto fetch = [=](int tile, Tile& to) {
     for (int y = 0, reversed = 0; y < side; ++y, reversed = nextReversed(reversed, side))
-      std::memcpy(to[reversed], src + y * rowsApart + square * side, sizeof to[0]);
+      std::memcpy(to[reversed], src + y * rowStride + tile * side, sizeof to[0]);
   };
-  const auto put = [=](const Square& from, int square) {
+  const auto put = [=](const Tile& from, int tile) {
     for (int y = 0, reversed = 0; y < side; ++y, reversed = nextReversed(reversed, side))
       for (int x = 0; x < side; ++x)
-        std::memcpy(dst + y * rowsApart + square * side + x, &from[x][reversed], sizeof(Element));
+        std::memcpy(dst + y * rowStride + tile * side + x, &from[x][reversed], sizeof(Element));
   };
 
-  for (int square = 0, partner = 0; square < squares; ++square, partner = nextReversed(partner, squares)) {
-    if (partner < square) continue;
-    Square one, other;
-    fetch(square, one);
+  for (int tile = 0, partner = 0; tile < tiles; ++tile, partner = nextReversed(partner, tiles)) {
+    if (partner < tile) continue;
+    Tile one, other;
+    fetch(tile, one);
     fetch(partner, other);
     put(one, partner);
-    put(other, square);
+    put(other, tile);
   }
 }
 

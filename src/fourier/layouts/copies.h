@@ -80,7 +80,7 @@ inline void FftStridedScatter_32fc(float* dst, const float* block, int32_t strid
   const int length = inEights(rowLength);
   for (ptrdiff_t y = 0; y < rows; ++y) {
     const Interleaved row{dst + 2 * y * stride};
-    if (flag == 1) copyValues(length, inFours(block + 2 * y * length), row);
+    if (flag == 1) copyValues(length, split4(block + 2 * y * length), row);
     else copyValues(length, Interleaved{block + 2 * y * length}, row);
   }
 }
@@ -91,7 +91,7 @@ inline void FftStridedGatherPlanar_32f(const float* re, const float* im, float* 
   using namespace fourier;
   const int length = inEights(rowLength);
   for (ptrdiff_t y = 0; y < rows; ++y)
-    copyValues(length, planar(re + y * stride, im + y * stride), inFours(block + 2 * y * length));
+    copyValues(length, planar(re + y * stride, im + y * stride), split4(block + 2 * y * length));
 }
 
 inline void FftStridedScatterPlanar_32f(float* re, float* im, const float* block, int32_t stride, int32_t rows,
@@ -99,7 +99,7 @@ inline void FftStridedScatterPlanar_32f(float* re, float* im, const float* block
   using namespace fourier;
   const int length = inEights(rowLength);
   for (ptrdiff_t y = 0; y < rows; ++y)
-    copyValues(length, inFours(block + 2 * y * length), planar(re + y * stride, im + y * stride));
+    copyValues(length, split4(block + 2 * y * length), planar(re + y * stride, im + y * stride));
 }
 
 }  // namespace tessel::VARIANT

@@ -1,6 +1,6 @@
-// An arrangement says where the values of a caller's complex signal lie. read<n>(i) and write<n>(i, run) move the run
-// of n values from value i on, which is a multiple of n. exchanged() is the same signal with its real and imaginary
-// parts exchanged, and that is all that sets an inverse transform apart. A new layout is one more arrangement.
+// A layout says where the values of a caller's complex signal lie. read<n>(i) and write<n>(i, run) move the run of n
+// values from value i on, which is a multiple of n. exchanged() is the same signal with its real and imaginary parts
+// exchanged: the forward transform between two such signals is the inverse one.
 #pragma once
 #include "fourier/engine/transform.h"
 #include "fourier/layouts/runs.h"
@@ -30,7 +30,7 @@ struct Interleaved {
 
 // Real and imaginary parts lie apart, each at place(i) of its array. Those of a run are neighbours.
 template <class T, class Place>
-struct Parted {
+struct Split {
   T *realParts, *imaginaryParts;
   Place place;
 
@@ -46,39 +46,39 @@ struct Parted {
     storeRun<n>(re(i), im(i), run);
   }
 
-  Parted exchanged() const { return {imaginaryParts, realParts, place}; }
+  Split exchanged() const { return {imaginaryParts, realParts, place}; }
 };
 
 template <class T>
 inline auto planar(T* re, T* im) {
-  return Parted{re, im, [](int i) { return i; }};
+  return Split{re, im, [](int i) { return i; }};
 }
 
 // FftSplit4Layout: four real parts, then their imaginary parts. The signal begins with value `first` of the array.
 template <class T>
-inline auto inFours(T* parts, int first = 0) {
-  return Parted{parts, parts + 4, [first](int i) { return (first + i) + ((first + i) & ~3); }};
+inline auto split4(T* parts, int first = 0) {
+  return Split{parts, parts + 4, [first](int i) { return (first + i) + ((first + i) & ~3); }};
 }
 
 // A column of an image, whose rows are so many floats apart. It is only read.
 struct Column {
   const float *realParts, *imaginaryParts;
-  int apart;
+  int stride;
 
   template <int n>
   Run<n> read(int i) const {
-    const auto partAt = [*this, i](int j) { return load((j % 2 ? imaginaryParts : realParts) + (i + j / 2) * apart); };
+    const auto partAt = [*this, i](int j) { return load((j % 2 ? imaginaryParts : realParts) + (i + j / 2) * stride); };
     if constexpr (n == 1) return {partAt(0), partAt(1)};
     else return {vectorOf<2 * n>(partAt)};
   }
 
-  Column exchanged() const { return {imaginaryParts, realParts, apart}; }
+  Column exchanged() const { return {imaginaryParts, realParts, stride}; }
 };
 
 // What a forward transform must read or write to go in this direction.
-template <Direction direction, class Arrangement>
-inline auto directed(Arrangement signal) {
-  if constexpr (direction == ToSpectrum) return signal;
+template <Direction direction, class Signal>
+inline auto directed(Signal signal) {
+  if constexpr (direction == Forward) return signal;
   else return signal.exchanged();
 }
 

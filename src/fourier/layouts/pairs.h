@@ -1,4 +1,4 @@
-// Complex numbers as callers keep them: one vector holds real and imaginary parts in turn. Such values need no sorting
+// Interleaved complex numbers in a register: one vector holds real and imaginary parts in turn. They need no shuffling
 // on their way in and out, and a butterfly of them leaves registers to spare. They compute like any other Complex.
 #pragma once
 #include "fourier/engine/batch.h"
@@ -31,7 +31,7 @@ constexpr Vector<float, count> vectorOf(LaneAt laneAt) {
   return withIndices<count>([&]<int... j>() { return Vector<float, count>{laneAt(j)...}; });
 }
 
-// ---- Sums and turns ----
+// ---- Sums and rotations ----
 
 template <int n>
 inline Pairs<n> operator+(Pairs<n> a, Pairs<n> b) {
@@ -62,13 +62,13 @@ inline Pairs<n> swapped(Pairs<n> a) {
 }
 
 template <int n>
-inline Pairs<n> turned(Pairs<n> a) {
+inline Pairs<n> rotated(Pairs<n> a) {
   return conjugate(swapped(a));
 }
 
 template <int sign, int n>
-inline Pairs<n> plusTurned(Pairs<n> a, Pairs<n> b) {
-  if constexpr (!fusesMultiplyAdd) return sign > 0 ? a + turned(b) : a - turned(b);
+inline Pairs<n> plusRotated(Pairs<n> a, Pairs<n> b) {
+  if constexpr (!fusesMultiplyAdd) return sign > 0 ? a + rotated(b) : a - rotated(b);
   else return {multiplyAdd(sign > 0 ? swapped(b).parts : -swapped(b).parts, ConjugateSigns<n>, a.parts)};
 }
 

@@ -23,7 +23,7 @@ constexpr RunFactors<n> runFactors(FactorAt factorAt) {
 }
 
 template <int n>
-inline Run<n> backToFront(Run<n> run) {
+inline Run<n> reversed(Run<n> run) {
   if constexpr (n == 1) return run;
   else return {shuffle(run.parts, run.parts, [](int j) { return j ^ (2 * n - 2); })};
 }
@@ -76,14 +76,14 @@ inline void storeRun(float* re, float* im, Run<n> run) {
   }
 }
 
-// Value c of each of n runs. Reading takes the halves of long runs where they belong, for free.
+// Value c of each of the n runs of a tile. Reading takes the halves of long runs where they belong, for free.
 template <int n>
-inline Run<n> columnOf(const Run<n>* square, int c) {
+inline Run<n> columnOf(const Run<n>* tile, int c) {
   if constexpr (n == 1) {
-    return *square;
+    return *tile;
   } else {
     const auto twoValuesOf = [=](int row) {
-      const double* values = reinterpret_cast<const double*>(square + row) + c / 2 * 2;
+      const double* values = reinterpret_cast<const double*>(tile + row) + c / 2 * 2;
       if constexpr (n == 2) return load<Vector<double, 2>>(values);
       else return Vector<double, 4>(_mm256_loadu2_m128d(values + 2 * n, values));
     };

@@ -1,4 +1,4 @@
-// What the transforms of one signal have in common, whatever their arrangements: tables, and the work on wide images.
+// What the transforms of one signal have in common, whatever their layouts: tables, and the work on wide matrices.
 #include "fourier/signal/four_step.h"
 
 namespace tessel::VARIANT::fourier {
@@ -27,50 +27,50 @@ class RunPowers {
 
 }  // namespace
 
-SafeSize SignalPlan::tableBytes() const {
+SafeSize FourStepPlan::tableBytes() const {
   if (isShort()) return 0;
   return WorkArea::bytesFor<TwiddleOf<Factors>>(TwiddlesOf<Factors>::countFor(height_)) +
-         WorkArea::bytesFor<Factors>(twistCount());
+         WorkArea::bytesFor<Factors>(matrixTwiddleCount());
 }
 
-// A wide image has a spare strip, a band of rows, and all columns.
-int SignalPlan::roomValues() const {
+// A wide matrix has a spare strip, a band of rows, and all columns.
+int FourStepPlan::scratchValues() const {
   if (isShort()) return 0;
   return isNarrow() ? height_ : (1 + RunsPerBand + width_ / LongestRun) * stripValues();
 }
 
-void SignalPlan::computeTablesIn(WorkArea& memory) {
+void FourStepPlan::computeTablesIn(WorkArea& memory) {
   if (isShort()) return;
-  turns_ =
+  twiddles_ =
       TwiddlesOf<Factors>::computedIn(memory.take<TwiddleOf<Factors>>(TwiddlesOf<Factors>::countFor(height_)), height_);
 
-  Factors* twist = memory.take<Factors>(twistCount());
-  twists_ = twist;
-  const double part = 1.0 / width_ / height_;
-  Powers fineBases(part), coarseBases(part * FineTwists);
+  Factors* twiddle = memory.take<Factors>(matrixTwiddleCount());
+  matrixTwiddles_ = twiddle;
+  const double fraction = 1.0 / width_ / height_;
+  Powers fineBases(fraction), coarseBases(fraction * FineTwiddles);
   for (int k = 0; k < height_; k += LongestRun) {
     RunPowers fine(fineBases), coarse(coarseBases);
-    if (isNarrow()) fine.next();  // column 0 has no twists
-    for (int i = 0; i < twistsPerRow(); ++i) *twist++ = (i < FineTwists ? fine : coarse).next();
+    if (isNarrow()) fine.next();  // the twiddles of column 0 are 1
+    for (int i = 0; i < twiddlesPerRow(); ++i) *twiddle++ = (i < FineTwiddles ? fine : coarse).next();
   }
 }
 
-void SignalPlan::transformBand(int length, Value* strips, Value* spare) const {
+void FourStepPlan::transformBand(int length, Value* strips, Value* spare) const {
   for (int j = 0; j < RunsPerBand; ++j) {
-    const Transform<V> transform{turns_, {strips + j * stripValues()}, {spare}};
+    const Transform<V> transform{twiddles_, {strips + j * stripValues()}, {spare}};
     transform.forward(length, transform.x, transform.x);
   }
 }
 
-void SignalPlan::fetchTwistedRows(const Value* columns, int k, Signals<V> to) const {
-  const Factors* const fine = twists_ + k / LongestRun * twistsPerRow();
-  const Factors* const coarse = fine + FineTwists;
-  const int width = width_, apart = stripValues();
-  const Value* square = columns + k;
-  for (int first = 0; first < width; first += FineTwists)
-    for (int c = 0; c < FineTwists; c += LongestRun, square += apart)
+void FourStepPlan::fetchTwiddledRows(const Value* columns, int k, Signals<V> to) const {
+  const Factors* const fine = matrixTwiddles_ + k / LongestRun * twiddlesPerRow();
+  const Factors* const coarse = fine + FineTwiddles;
+  const int width = width_, stride = stripValues();
+  const Value* tile = columns + k;
+  for (int first = 0; first < width; first += FineTwiddles)
+    for (int c = 0; c < FineTwiddles; c += LongestRun, tile += stride)
       for (int i = 0; i < LongestRun; ++i)
-        to(first + c + i, columnOf<LongestRun>(square, i) * fine[c + i] * coarse[first / FineTwists]);
+        to(first + c + i, columnOf<LongestRun>(tile, i) * fine[c + i] * coarse[first / FineTwiddles]);
 }
 
 }  // namespace tessel::VARIANT::fourier
