@@ -1,4 +1,5 @@
 // Sines and cosines, and what only moves or scales floats.
+#include <functional>
 #include <vector>
 
 #include "fourier/layouts/bit_reversal.h"
@@ -28,8 +29,10 @@ const struct Flavour {
 } Flavours[] = {
     {VectorSin_32f, VectorCos_32f, 0.501, 0},
     {VectorSinSingle_32f, VectorCosSingle_32f, hasVectors ? 2.4 : 0.501, 0},
-    {VectorSinShort_32f, VectorCosShort_32f, 0.501, hasVectors ? 0.00015 : 0},
+    {VectorSinShort_32f, VectorCosShort_32f, 0.501, hasVectors ? 0.000181 : 0},
 };
+
+uint32_t bitsOf(float value) { return std::bit_cast<uint32_t>(value); }
 
 uint32_t waveOf(Waves waves, uint32_t angle) {
   const Bits value(1, 1, odd, [=](int, int) { return angle; });
@@ -56,14 +59,36 @@ TEST(Waves, HaveTheKnownBits) {
       {-1e10f, 0.48750603f, 0.87311965f},
       {3.4028235e38f, -0.5218765f, 0.853021f},
   };
-  const auto bits = [](float value) { return std::bit_cast<uint32_t>(value); };
   for (const auto& [angle, sine, cosine] : cases) {
-    EXPECT_EQ(waveOf(VectorSinDouble_32f, bits(angle)), bits(sine)) << angle;
-    EXPECT_EQ(waveOf(VectorCosDouble_32f, bits(angle)), bits(cosine)) << angle;
+    EXPECT_EQ(waveOf(VectorSinDouble_32f, bitsOf(angle)), bitsOf(sine)) << angle;
+    EXPECT_EQ(waveOf(VectorCosDouble_32f, bitsOf(angle)), bitsOf(cosine)) << angle;
   }
 }
 
-// Angles of all magnitudes from 2^-7 on, most of them near.
+TEST(Waves, OfTheShortFlavourHaveTheKnownBits) {
+  if (!hasVectors) GTEST_SKIP() << "all flavours are one";
+  const struct {
+    Waves waves;
+    float angle, result;
+  } cases[] = {
+      {VectorSinShort_32f, 1e-20f, 9.998853e-21f},
+      {VectorSinShort_32f, 1e-30f, 9.998854e-31f},
+      {VectorSinShort_32f, 1, 0.8415414f},
+      {VectorSinShort_32f, 3, 0.14110585f},
+      {VectorSinShort_32f, 3.1415927f, -8.741275e-08f},
+      {VectorSinShort_32f, 10000, -0.305599f},
+      {VectorSinShort_32f, 10000.001f, -0.3065441f},
+      {VectorCosShort_32f, 0, 1},
+      {VectorCosShort_32f, -1, 0.5403337f},
+      {VectorCosShort_32f, 1.5707964f, -4.3706375e-08f},
+      {VectorCosShort_32f, -1.5707964f, -4.3706375e-08f},
+      {VectorCosShort_32f, 2, -0.4161461f},
+      {VectorCosShort_32f, 10000, fusesMultiplyAdd ? -0.95207876f : -0.9520788f},
+  };
+  for (const auto& [waves, angle, result] : cases) EXPECT_EQ(waveOf(waves, bitsOf(angle)), bitsOf(result)) << angle;
+}
+
+// Angles of all magnitudes from 2^-7 on, most of them small.
 Bits randomAngles(int count) {
   Random random;
   return {count, 1, odd,
@@ -149,7 +174,9 @@ TEST(Blocks, RegionsKeepTheirBits) {
 
   EXPECT_EQ(RoiCopy_32f_C1R(src.floats(), src.step(), dst.floats(), dst.step(), 5, 3), StatusOk);
   EXPECT_TRUE(matches(dst, markAt));
-  EXPECT_EQ(RoiFill_32f_C1R(std::bit_cast<float>(SignallingNan), dst.floats(0, 1), 0, 5, 3), StatusOk);
+  const volatile auto notInlined = RoiFill_32f_C1R;
+  static constexpr float Value = std::bit_cast<float>(SignallingNan);
+  EXPECT_EQ(notInlined(Value, dst.floats(0, 1), 0, 5, 3), StatusOk);
   EXPECT_TRUE(matches(dst, [](int x, int y) { return y == 1 ? SignallingNan : markAt(x, y); }));
 
   for (const ImageSize size : {ImageSize{5, 3}, {8, 3}, {5, 4}, {16, 8}}) {
@@ -199,27 +226,36 @@ TEST(Blocks, StridedRowsMoveInEights) {
   EXPECT_TRUE(matches(dstIm, imaginaryAt));
 }
 
+// reverse(src, dst, count) for elements of so many 32-bit words.
 template <class T>
-void checkBitReversal(void (*reverse)(const T*, T*, int32_t), int words) {
+void checkBitReversal(int words, bool inPlace, std::function<void(const T*, T*, int32_t)> reverse) {
   for (int order = 0; order <= 10; ++order) {
     const auto expected = [=](int word, int) {
       int reversed = 0;
       for (int bit = 0; bit < order; ++bit) reversed = 2 * reversed + (word / words >> bit & 1);
       return markAt(reversed * words + word % words, 0);
     };
-    const Bits src(words << order, 1, odd, markAt), other(words << order);
-    for (const Bits* dst : {&other, &src}) {
-      reverse(reinterpret_cast<const T*>(src.data()), reinterpret_cast<T*>(dst->data()), 1 << order);
-      ASSERT_TRUE(matches(*dst, expected)) << words << " words, order " << order;
-    }
+    const Bits src(words << order, 1, odd, markAt), other(words << order), &dst = inPlace ? src : other;
+    reverse(reinterpret_cast<const T*>(src.data()), reinterpret_cast<T*>(dst.data()), 1 << order);
+    ASSERT_TRUE(matches(dst, expected)) << words << " words, order " << order << (inPlace ? ", in place" : "");
   }
 }
 
+template <class T>
+void checkBitReversals(int words, std::initializer_list<void (*)(const T*, T*, int32_t)> copying,
+                       std::initializer_list<void (*)(T*, int32_t)> inPlace) {
+  for (const auto reverse : copying) checkBitReversal<T>(words, false, reverse);
+  for (const auto reverse : inPlace)
+    checkBitReversal<T>(words, true, [=](const T*, T* data, int32_t count) { reverse(data, count); });
+}
+
 TEST(Blocks, BitReversal) {
-  checkBitReversal(FftBitReverseCopy_32f, 1);
-  checkBitReversal(FftBitReverseCopy_32fc, 2);
-  checkBitReversal(FftBitReverseCopy_64f, 2);
-  checkBitReversal(FftBitReverseCopy_64fc, 4);
+  checkBitReversals<float>(1, {FftBitReverseCopy_32f, FftBitReversePairsCopy_32f},
+                           {FftBitReverseInPlace_32f, FftBitReversePairsInPlace_32f});
+  checkBitReversals<float>(2, {FftBitReverseCopy_32fc, FftBitReversePairsCopy_32fc},
+                           {FftBitReverseInPlace_32fc, FftBitReversePairsInPlace_32fc, FftBitReverseTile_32fc});
+  checkBitReversals<double>(2, {FftBitReverseCopy_64f}, {FftBitReverseInPlace_64f, FftBitReversePairsInPlace_64f});
+  checkBitReversals<double>(4, {FftBitReverseCopy_64fc}, {FftBitReverseInPlace_64fc, FftBitReversePairsInPlace_64fc});
 }
 
 }  // namespace

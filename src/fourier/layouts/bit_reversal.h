@@ -1,5 +1,5 @@
-// Element i of dst is the one of src at the bit-reversed index of i: (src, dst, count). The count is a
-// power of two, elements move as bits, and dst may be src.
+// The bit-reversal permutation: element i becomes the one at the bit-reversed index of i. The arguments are
+// (src, dst, count), where dst may be src, or (data, count). The count is a power of two, and elements move as bits.
 #pragma once
 #include "fourier/engine/twiddles.h"
 
@@ -41,11 +41,30 @@ void reverseBits(const T* src, T* dst, int32_t count) {
   reverseElements(reinterpret_cast<const Element*>(src), reinterpret_cast<Element*>(dst), count);
 }
 
+template <class T, int parts>
+void reverseBitsInPlace(T* data, int32_t count) {
+  reverseBits<T, parts>(data, data, count);
+}
+
 }  // namespace fourier
 
 constexpr auto FftBitReverseCopy_32f = fourier::reverseBits<float, 1>;
 constexpr auto FftBitReverseCopy_32fc = fourier::reverseBits<float, 2>;
 constexpr auto FftBitReverseCopy_64f = fourier::reverseBits<double, 1>;
 constexpr auto FftBitReverseCopy_64fc = fourier::reverseBits<double, 2>;
+
+constexpr auto FftBitReverseInPlace_32f = fourier::reverseBitsInPlace<float, 1>;
+constexpr auto FftBitReverseInPlace_32fc = fourier::reverseBitsInPlace<float, 2>;
+constexpr auto FftBitReverseInPlace_64f = fourier::reverseBitsInPlace<double, 1>;
+constexpr auto FftBitReverseInPlace_64fc = fourier::reverseBitsInPlace<double, 2>;
+
+// The same permutation: it needs no list of the pairs that change places, and a tile is an array like any other.
+constexpr auto FftBitReversePairsCopy_32f = FftBitReverseCopy_32f;
+constexpr auto FftBitReversePairsCopy_32fc = FftBitReverseCopy_32fc;
+constexpr auto FftBitReversePairsInPlace_32f = FftBitReverseInPlace_32f;
+constexpr auto FftBitReversePairsInPlace_32fc = FftBitReverseInPlace_32fc;
+constexpr auto FftBitReversePairsInPlace_64f = FftBitReverseInPlace_64f;
+constexpr auto FftBitReversePairsInPlace_64fc = FftBitReverseInPlace_64fc;
+constexpr auto FftBitReverseTile_32fc = FftBitReverseInPlace_32fc;
 
 }  // namespace tessel::VARIANT

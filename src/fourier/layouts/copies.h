@@ -9,9 +9,10 @@ namespace tessel::VARIANT {
 
 // ---- Regions. Steps count bytes, and are not checked. ----
 
-inline Status RoiFill_32f_C1R(float value, float* dst, int32_t dstStep, int32_t width, int32_t height) {
+// The value comes by reference: the compiler may copy a float argument through the x87 unit, which quiets a NaN.
+inline Status RoiFill_32f_C1R(const float& value, float* dst, int32_t dstStep, int32_t width, int32_t height) {
   if (const Status status = checkArguments(dst, {width, height})) return status;
-  fillRegion(std::bit_cast<uint32_t>(value), Rows<float>{dst, dstStep}.as<uint32_t>(), {width, height});
+  fillRegion<float>(value, {dst, dstStep}, {width, height});
   return StatusOk;
 }
 
@@ -49,16 +50,11 @@ inline Status FftInPlaceScale(float factor, float* data, int32_t count) {
 
 namespace fourier {
 
-// The x87 unit would change signalling NaNs.
 template <class Source, class Destination>
 inline void copyValues(int count, Source source, Destination destination) {
   for (int i = 0; i < count; i += LongestRun) {
-    if constexpr (hasVectors) {
-      destination.template write<LongestRun>(i, source.template read<LongestRun>(i));
-    } else {
-      storeAs<uint32_t>(destination.re(i), load<uint32_t>(source.re(i)));
-      storeAs<uint32_t>(destination.im(i), load<uint32_t>(source.im(i)));
-    }
+    if constexpr (hasVectors) destination.template write<LongestRun>(i, source.template read<LongestRun>(i));
+    else copyValue(i, source, destination);
   }
 }
 

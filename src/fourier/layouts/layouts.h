@@ -65,15 +65,25 @@ struct Column {
   const float *realParts, *imaginaryParts;
   int stride;
 
+  const float* re(int i) const { return realParts + i * stride; }
+  const float* im(int i) const { return imaginaryParts + i * stride; }
+
   template <int n>
   Run<n> read(int i) const {
-    const auto partAt = [*this, i](int j) { return load((j % 2 ? imaginaryParts : realParts) + (i + j / 2) * stride); };
+    const auto partAt = [*this, i](int j) { return load(j % 2 ? im(i + j / 2) : re(i + j / 2)); };
     if constexpr (n == 1) return {partAt(0), partAt(1)};
     else return {vectorOf<2 * n>(partAt)};
   }
 
   Column exchanged() const { return {imaginaryParts, realParts, stride}; }
 };
+
+// Value i, as bits: the x87 unit would quiet signalling NaNs.
+template <class Source, class Destination>
+inline void copyValue(int i, Source source, Destination destination) {
+  storeAs<uint32_t>(destination.re(i), load<uint32_t>(source.re(i)));
+  storeAs<uint32_t>(destination.im(i), load<uint32_t>(source.im(i)));
+}
 
 // What a forward transform must read or write to go in this direction.
 template <Direction direction, class Signal>
