@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "fourier/front/last_pass.h"
 #include "fourier/front/small_kernels.h"
 #include "fourier/front/transforms_1d.h"
 #include "fourier/front/transforms_2d.h"
@@ -45,6 +46,16 @@ Numbers spectrumOf(const Numbers& x) {
     spectrum[k + half] = even[k] - odd[k] * twiddle;
   }
   return spectrum;
+}
+
+Numbers bitReversed(const Numbers& x) {
+  Numbers values(x.size());
+  for (size_t i = 0; i < x.size(); ++i) {
+    size_t reversed = 0;
+    for (size_t bit = 1; bit < x.size(); bit *= 2) reversed = 2 * reversed + bool(i & bit);
+    values[i] = x[reversed];
+  }
+  return values;
 }
 
 double scaleOf(FftScaleFlag flag, bool inverse, double n) {
@@ -194,6 +205,77 @@ TEST(Signals, ComplexOnesInEveryLayout) {
   }
 }
 
+TEST(Signals, PlanarOnesInBitReversedOrder) {
+  for (const int order : {0, 5, 6, 9}) {
+    const int n = 1 << order;
+    const Numbers x = noise(n, false), spectrum = spectrumOf(x);
+    const Numbers reversedX = bitReversed(x), reversedSpectrum = bitReversed(spectrum);
+    forEachTrip(order, [&](FftScaleFlag flag, Trip trip, bool withBuffer) {
+      const Record record(ComplexKind, order, flag, withBuffer);
+      const auto passes = trip.inverse ? FftRadixPassesInversePlanar_32f : FftRadixPassesForwardPlanar_32f;
+      trip.inPlace = true;
+      trip.check(2 * n, inPlanes(trip.inverse ? x : reversedX), inPlanes(trip.inverse ? reversedSpectrum : spectrum),
+                 [&](const float*, float* planes) { return passes(planes, planes + n, record.spec, record.buffer()); });
+    });
+  }
+}
+
+// For each four indices k: w^k, w^2k and w^3k, each as four real and four imaginary parts.
+Array lastPassTwiddles(int quarter, int count) {
+  return {6 * count, 1, tight, [=](int i, int) {
+            const int k = i / 24 * 4 + i % 4, power = i / 8 % 3 + 1;
+            return partOf(unit(power * k / (4.0 * quarter)), i & 4);
+          }};
+}
+
+TEST(Signals, TwoColumnPairsAndTheLastPassAreOneTransform) {
+  for (const int order : {7, 8}) {
+    const int n = 1 << order, quarter = n / 4;
+    const Numbers x = noise(n, false), spectrum = spectrumOf(x);
+    const Record record(ComplexKind, order - 2, NoScale, false);
+    const Array twiddles = lastPassTwiddles(quarter, quarter);
+    for (const bool inverse : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "order " << order << ", inverse " << inverse);
+      const Trip trip{n, inverse, false, 1, placement(order)};
+      trip.check(2 * n, inTurn(x), inTurn(spectrum), [&](const float* src, float* dst) {
+        const auto columns = inverse ? FftColumnPairInverse_32fc : FftColumnPairForward_32fc;
+        const auto lastPass = inverse ? FftLastRadix4PassInverse_32fc : FftLastRadix4PassForward_32fc;
+        const DefaultArithmetic arithmetic;
+        for (const int pair : {0, 1}) columns(src + 4 * pair, dst + n * pair, record.spec, nullptr);
+        lastPass(dst, dst, quarter, quarter, twiddles.data());
+        return StatusOk;
+      });
+      const Array quarters(2 * n);
+      trip.check(2 * n, inPlanes(x), inPlanes(spectrum), [&](const float* src, float* dst) {
+        const auto columns = inverse ? FftColumnPairInversePlanar_32f : FftColumnPairForwardPlanar_32f;
+        const auto lastPass = inverse ? FftLastRadix4PassInversePlanar_32f : FftLastRadix4PassForwardPlanar_32f;
+        const DefaultArithmetic arithmetic;
+        for (const int pair : {0, 1})
+          columns(src + 2 * pair, src + n + 2 * pair, quarters.data(n * pair), record.spec, nullptr);
+        lastPass(quarters.data(), dst, dst + n, quarter, quarter, twiddles.data());
+        return StatusOk;
+      });
+    }
+  }
+}
+
+// Quarters of 12 values, of which 8 are combined.
+TEST(Signals, TheLastPassStopsAtItsCount) {
+  constexpr int Quarter = 12, Count = 8;
+  const Numbers x = noise(4 * Quarter, false);
+  const Array src(8 * Quarter, 1, odd, [&](int i, int) { return partOf(x[i / 8 * 4 + i % 4], i & 4); }),
+      dst(8 * Quarter);
+  FftLastRadix4PassForward_32fc(src.data(), dst.data(), Quarter, Count, lastPassTwiddles(Quarter, Count).data());
+  const auto expected = [&](int i, int) -> double {
+    const int k = i / 2;
+    if (k % Quarter >= Count) return Array::untouched();
+    Number sum = 0;
+    for (int q = 0; q < 4; ++q) sum += x[q * Quarter + k % Quarter] * unit(q * k / (4.0 * Quarter));
+    return partOf(sum, i % 2);
+  };
+  EXPECT_TRUE(matches(dst, expected, 1e-4));
+}
+
 TEST(Signals, RealOnes) {
   const LimitedHeap heap;
   for (int order = 0; order <= 11; ++order) {
@@ -209,25 +291,87 @@ TEST(Signals, RealOnes) {
 
 TEST(Signals, SmallOnesWithoutRecord) {
   struct Kernels {
-    void (*complex[2])(const float*, float*, float), (*real[2])(const float*, float*, float);
+    void (*unscaled[2])(const float*, float*), (*scaled[2])(const float*, float*, float);  // forward and inverse
   };
-  constexpr auto kernels = withIndices<7>([]<int... order>() {
+  constexpr auto complexKernels = withIndices<7>([]<int... order>() {
     return std::array{Kernels{{FftSmallForwardComplex_32fc<order>, FftSmallInverseComplex_32fc<order>},
-                              {FftSmallForwardReal_32f<order>, FftSmallInverseReal_32f<order>}}...};
+                              {FftSmallForwardComplexScaled_32fc<order>, FftSmallInverseComplexScaled_32fc<order>}}...};
+  });
+  constexpr auto realKernels = withIndices<7>([]<int... order>() {
+    return std::array{Kernels{{FftSmallForwardReal_32f<order>, FftSmallInverseReal_32f<order>},
+                              {FftSmallForwardRealScaled_32f<order>, FftSmallInverseRealScaled_32f<order>}}...};
   });
 
   for (int order = 0; order <= 6; ++order)
     for (const bool real : {false, true}) {
       const Numbers x = noise(1 << order, real), spectrum = spectrumOf(x);
-      forEachTrip(order, [&](FftScaleFlag, const Trip& trip, bool) {
+      const Kernels& kernels = (real ? realKernels : complexKernels)[order];
+      forEachTrip(order, [&](FftScaleFlag flag, const Trip& trip, bool) {
         const auto transform = [&](const float* src, float* dst) {
           const DefaultArithmetic arithmetic;
-          (real ? kernels[order].real : kernels[order].complex)[trip.inverse](src, dst, float(trip.scale));
+          if (flag == NoScale) kernels.unscaled[trip.inverse](src, dst);
+          else kernels.scaled[trip.inverse](src, dst, float(trip.scale));
           return StatusOk;
         };
         if (real) trip.check(trip.n, realParts(x), inSmallKernelOrder(spectrum), transform);
         else trip.check(2 * trip.n, inTurn(x), inTurn(spectrum), transform);
       });
+    }
+}
+
+// The sum of any two values is beyond the floats, their mean is not.
+TEST(Signals, ShortOnesDoNotOverflowBeforeTheyAreScaled) {
+  constexpr double Huge = 0x1p127;
+  for (const bool real : {false, true})
+    for (int order = 1; order <= 6 + real; ++order)
+      for (const bool inverse : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "real " << real << ", order " << order << ", inverse " << inverse);
+        const int n = 1 << order;
+        const Numbers constant(n, Huge);
+        Numbers spike(n);
+        spike[0] = inverse ? Huge : n * Huge;
+        const Numbers &x = inverse ? spike : constant, &spectrum = inverse ? constant : spike;
+
+        const Kind& kind = real ? RealKind : ComplexKind;
+        const Record record(kind, order, inverse ? ScaleInverse : ScaleForward, false);
+        const auto transform = [&](const float* src, float* dst) {
+          return (inverse ? kind.inverse : kind.forward)(src, dst, record.spec, nullptr);
+        };
+        const Trip trip{n, inverse, false, 1.0 / n, tight};
+        if (real) trip.check(n, realParts(x), packed(spectrum), transform);
+        else trip.check(2 * n, inTurn(x), inTurn(spectrum), transform);
+      }
+}
+
+TEST(Signals, OfOneValueKeepItsBits) {
+  const auto signallingNan = [](int i, int) { return 0x7f800001u + i; };
+  const auto check = [&](int floats, auto transform) {
+    const Picture<uint32_t> src(floats, 1, odd, signallingNan), dst(floats);
+    transform(reinterpret_cast<const float*>(src.data()), reinterpret_cast<float*>(dst.data()));
+    return matches(dst, signallingNan);
+  };
+  const Record real(RealKind, 0, ScaleSqrt, false), complex(ComplexKind, 0, ScaleSqrt, false);
+  EXPECT_TRUE(check(1, [&](auto src, auto dst) { FftForwardReal_32f(src, dst, real.spec, nullptr); }));
+  EXPECT_TRUE(check(2, [&](auto src, auto dst) { FftInverseComplex_32fc(src, dst, complex.spec, nullptr); }));
+  EXPECT_TRUE(check(1, FftSmallInverseReal_32f<0>));
+  EXPECT_TRUE(check(2, FftSmallForwardComplex_32fc<0>));
+}
+
+// Coefficient k of a spike at j is exp(-2 pi i j k / n). Where j and k are powers of two, that is a single twiddle
+// factor, and each j finds it at another stage.
+TEST(Signals, HaveExactQuartersOfTheCircle) {
+  for (const bool real : {false, true})
+    for (const int order : {2, 3, 4, 5, 6, 7, 10}) {
+      const Kind& kind = real ? RealKind : ComplexKind;
+      const Record record(kind, order, NoScale, false);
+      const int n = 1 << order, partsPerValue = real ? 1 : 2;
+      for (int j = 1; j <= (real ? 1 : n / 4); j *= 2) {
+        const Array data(n * partsPerValue, 1, tight, [&](int i, int) { return i == j * partsPerValue; });
+        ASSERT_EQ(kind.forward(data.data(), data.data(), record.spec, nullptr), StatusOk);
+        const int k = n / 4 / j;
+        EXPECT_EQ(Number(data(2 * k - real), data(2 * k + 1 - real)), Number(0, -1))
+            << "real " << real << ", order " << order << ", spike at " << j;
+      }
     }
 }
 

@@ -68,6 +68,4 @@ struct FactorType {
 template <class V>
 using FactorFor = typename FactorType<V>::type;
 
-inline Complex<float> rounded(Complex<double> a) { return {float(a.re), float(a.im)}; }
-
 }  // namespace tessel::VARIANT::fourier

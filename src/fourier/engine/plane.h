@@ -7,8 +7,8 @@
 
 namespace tessel::VARIANT::fourier {
 
-// Transposes a square tile of floats: from(i) and to(i) point to their rows. It goes in strips of four
-// columns, for which the registers suffice, and reading takes the halves of wide rows where they belong.
+// Transposes a square tile of floats: from(i) and to(i) point to its rows. It goes in strips of four columns, for which
+// the registers suffice. Rows of eight are loaded in 128-bit halves, so that no shuffle has to cross them.
 template <class V, class From, class To>
 inline void copyTransposed(From from, To to) {
   if constexpr (!SeveralLanes<V>) {

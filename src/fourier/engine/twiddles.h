@@ -10,13 +10,20 @@ namespace tessel::VARIANT::fourier {
 
 constexpr int orderOf(int length) { return std::countr_zero(unsigned(length)); }
 
+// A root of unity as floats, so that 1, -i, -1 and i are exact. The limit lies between the errors of a computed root
+// and the least part that a true one has: 1e-8 for the longest signals.
+constexpr Complex<float> roundedRoot(Complex<double> root) {
+  const auto rounded = [](double part) { return __builtin_fabs(part) < 1e-10 ? 0 : float(part); };
+  return {rounded(root.re), rounded(root.im)};
+}
+
 // Entry k is exp(-2 pi i k / n). The compiler computes them.
 template <int n>
 inline constexpr auto RootsOfUnity = [] {
   std::array<Complex<float>, n> roots{};
   for (int k = 0; k < n; ++k) {
     const double angle = 2 * std::numbers::pi * k / n;
-    roots[k] = {float(__builtin_cos(angle)), float(-__builtin_sin(angle))};
+    roots[k] = roundedRoot({__builtin_cos(angle), -__builtin_sin(angle)});
   }
   return roots;
 }();
@@ -63,7 +70,7 @@ struct TwiddlesOf {
     Powers powers(1.0 / length);
     for (int k = 0, reversed = 0; k < countFor(length); ++k, reversed = nextReversed(reversed, length)) {
       const Complex<double> w = powers.next();
-      table[k] = {Factor(rounded(w)), Factor(rounded(w * w)), Factor(rounded(w * w * w)), reversed};
+      table[k] = {Factor(roundedRoot(w)), Factor(roundedRoot(w * w)), Factor(roundedRoot(w * w * w)), reversed};
     }
     return {table, length};
   }

@@ -53,7 +53,7 @@ inline void computeTables(FftSpec& spec, int32_t flag, WorkArea& memory) {
   const int count = recombinationTwiddleCount(spec.kind, spec.order);
   Complex<float>* const recombinationTwiddles = memory.take<Complex<float>>(count);
   Powers powers(1 / length);
-  for (int k = 0; k < count; ++k) recombinationTwiddles[k] = rounded(powers.next());
+  for (int k = 0; k < count; ++k) recombinationTwiddles[k] = roundedRoot(powers.next());
   spec.recombinationTwiddles = recombinationTwiddles;
 }
 

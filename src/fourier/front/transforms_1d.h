@@ -6,12 +6,13 @@
 #pragma once
 #include "core/copy.h"
 #include "fourier/front/record_1d.h"
+#include "fourier/layouts/bit_reversal.h"
 #include "fourier/signal/real_as_complex.h"
 
 namespace tessel::VARIANT {
 namespace fourier {
 
-// Calls use(transform) once the arguments are in order; transform(source, destination) takes any layouts.
+// Calls use(transform) once the arguments are in order; transform(source, destination, scale) takes any layouts.
 template <Direction direction, class Use>
 inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGiven, void* buffer, Use use) {
   if (const Status status = checkRecord(spec, kind)) return status;
@@ -21,9 +22,8 @@ inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGi
 
   const DefaultArithmetic arithmetic;
   FourStepPlan::Value* const scratch = work.take<FourStepPlan::Value>(0);  // all of it
-  return use([=](auto source, auto destination) {
-    spec->plan.transform(directed<direction>(source), directed<direction>(destination), spec->scales[direction],
-                         scratch);
+  return use([=](auto source, auto destination, float scale) {
+    spec->plan.transform(directed<direction>(source), directed<direction>(destination), scale, scratch);
   });
 }
 
@@ -31,7 +31,7 @@ inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGi
 template <Direction direction>
 Status transformComplex(const float* src, float* dst, const FftSpec* spec, void* buffer) {
   return withTransform<direction>(spec, FftKindComplex, src && dst, buffer, [=](auto transform) {
-    transform(Interleaved{src}, Interleaved{dst});
+    transform(Interleaved{src}, Interleaved{dst}, spec->scales[direction]);
     return StatusOk;
   });
 }
@@ -41,7 +41,17 @@ template <Direction direction>
 Status transformPlanar(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm, const FftSpec* spec,
                        void* buffer) {
   return withTransform<direction>(spec, FftKindComplex, srcRe && srcIm && dstRe && dstIm, buffer, [=](auto transform) {
-    transform(planar(srcRe, srcIm), planar(dstRe, dstIm));
+    transform(planar(srcRe, srcIm), planar(dstRe, dstIm), spec->scales[direction]);
+    return StatusOk;
+  });
+}
+
+// The same in place, of planes in bit-reversed order. The result is in natural order.
+template <Direction direction>
+Status transformBitReversedPlanar(float* re, float* im, const FftSpec* spec, void* buffer) {
+  return withTransform<direction>(spec, FftKindComplex, re && im, buffer, [=](auto transform) {
+    for (float* plane : {re, im}) reverseBitsInPlace<float, 1>(plane, 1 << spec->order);
+    transform(planar<const float>(re, im), planar(re, im), spec->scales[direction]);
     return StatusOk;
   });
 }
@@ -65,16 +75,19 @@ inline void unpackSpectrum(const float* packed, float* spectrum, int n) {
 template <Direction direction>
 Status transformReal(const float* src, float* dst, const FftSpec* spec, void* buffer) {
   return withTransform<direction>(spec, FftKindReal, src && dst, buffer, [=](auto transform) {
-    const auto transformPairs = [=](const float* from, float* to) { transform(Interleaved{from}, Interleaved{to}); };
+    const auto transformPairs = [=](const float* from, float* to, float scale) {
+      transform(Interleaved{from}, Interleaved{to}, scale);
+    };
     const int n = 1 << spec->order;
+    const float scale = spec->scales[direction];
     if (n == 1) {
-      store(dst, load(src));
+      storeAs<uint32_t>(dst, load<uint32_t>(src));
     } else if (direction == Forward) {
-      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, src, dst, transformPairs);
+      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, src, dst, scale, transformPairs);
       packSpectrum(dst, n);
     } else {
       unpackSpectrum(src, dst, n);
-      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, dst, dst, transformPairs);
+      transformRealAsComplex<direction>(n / 2, spec->recombinationTwiddles, dst, dst, scale, transformPairs);
     }
     return StatusOk;
   });
@@ -93,11 +106,11 @@ Status transformColumns(const float* re, const float* im, int stride, float* dst
     Column second{re + stride, im + stride, 4 * stride};
     if (inPlace) {
       if (!saved) return StatusOutOfMemory;
-      for (int i = 0; i < n; ++i) storeRun<1>(&saved[2 * i], second.read<1>(i));
+      for (int i = 0; i < n; ++i) copyValue(i, second, Interleaved{saved.data()});
       second = {&saved[0], &saved[1], 2};
     }
-    transform(Column{re, im, 4 * stride}, split4(dst, 0));
-    transform(second, split4(dst, n));
+    transform(Column{re, im, 4 * stride}, split4(dst, 0), spec->scales[direction]);
+    transform(second, split4(dst, n), spec->scales[direction]);
     return StatusOk;
   });
 }
@@ -120,6 +133,8 @@ constexpr auto FftForwardReal_32f = fourier::transformReal<fourier::Forward>;
 constexpr auto FftInverseReal_32f = fourier::transformReal<fourier::Inverse>;
 constexpr auto FftMediumForwardPlanar_32f = fourier::transformPlanar<fourier::Forward>;
 constexpr auto FftMediumInversePlanar_32f = fourier::transformPlanar<fourier::Inverse>;
+constexpr auto FftRadixPassesForwardPlanar_32f = fourier::transformBitReversedPlanar<fourier::Forward>;
+constexpr auto FftRadixPassesInversePlanar_32f = fourier::transformBitReversedPlanar<fourier::Inverse>;
 constexpr auto FftColumnPairForward_32fc = fourier::transformInterleavedColumns<fourier::Forward>;
 constexpr auto FftColumnPairInverse_32fc = fourier::transformInterleavedColumns<fourier::Inverse>;
 constexpr auto FftColumnPairForwardPlanar_32f = fourier::transformPlanarColumns<fourier::Forward>;

@@ -16,7 +16,7 @@ class RunPowers {
   }
 
   RunFactors<LongestRun> next() {
-    const auto factors = runFactors<LongestRun>([this](int j) { return rounded(powers_[j]); });
+    const auto factors = runFactors<LongestRun>([this](int j) { return roundedRoot(powers_[j]); });
     for (int j = 0; j < LongestRun; ++j) powers_[j] = powers_[j] * bases_[j];
     return factors;
   }

@@ -23,7 +23,8 @@ class FourStepPlan {
 
   template <class Source, class Destination>
   void transform(Source source, Destination destination, float scale, Value* scratch) const {
-    if (isShort()) transformShortOfOrder(order_, source, destination, scale);
+    if (isShort() && scale == 1) transformShortOfOrder(order_, source, destination, Unscaled{});
+    else if (isShort()) transformShortOfOrder(order_, source, destination, scale);
     else if (isNarrow()) transformNarrow(source, destination, scale, scratch);
     else transformWide(source, destination, scale, scratch);
   }

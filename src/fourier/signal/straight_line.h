@@ -12,7 +12,9 @@ namespace tessel::VARIANT::fourier {
 constexpr int LongestShortOrder = 6;
 
 // In place of a scale of 1.
-struct Unscaled {};
+struct Unscaled {
+  constexpr operator float() const { return 1; }
+};
 
 template <class V>
 inline Complex<V> scaled(Complex<V> value, Unscaled) {
@@ -41,19 +43,25 @@ inline constexpr auto ShortTwiddles = [] {
   return twiddles;
 }();
 
-template <int order, class Source, class Destination>
-[[gnu::flatten]] void transformShort(Source source, Destination destination, float scale) {
-  constexpr int Width = std::min(LongestRun, 1 << order / 2), Height = (1 << order) / Width;
-  using V = PartsOfRun<Width>;
-  Run<Width> rows[Height];
-  transformFixed<Height, V>([=](int i) { return source.template read<Width>(i); }, Signals<V>{rows}, 0, Width);
-  transformNarrowRows<Width>(Height, rows, ShortTwiddles<Width, Height>.data(), scale, destination);
+// The values are scaled as they are read, so that no sum overflows where the scaled results would not. A single value
+// without a scale keeps its bits.
+template <int order, class Source, class Destination, class Scale>
+[[gnu::flatten]] void transformShort(Source source, Destination destination, Scale scale) {
+  if constexpr (order == 0 && std::is_same_v<Scale, Unscaled>) {
+    copyValue(0, source, destination);
+  } else {
+    constexpr int Width = std::min(LongestRun, 1 << order / 2), Height = (1 << order) / Width;
+    const auto from = [=](int i) { return scaled(source.template read<Width>(i), scale); };
+    Run<Width> rows[Height];
+    transformFixed<Height, PartsOfRun<Width>>(from, Signals<PartsOfRun<Width>>{rows}, 0, Width);
+    transformNarrowRows<Width>(Height, rows, ShortTwiddles<Width, Height>.data(), Unscaled{}, destination);
+  }
 }
 
-template <class Source, class Destination>
-inline void transformShortOfOrder(int order, Source source, Destination destination, float scale) {
+template <class Source, class Destination, class Scale>
+inline void transformShortOfOrder(int order, Source source, Destination destination, Scale scale) {
   static constexpr auto Transforms = withIndices<LongestShortOrder + 1>(
-      []<int... orders>() { return std::array{transformShort<orders, Source, Destination>...}; });
+      []<int... orders>() { return std::array{transformShort<orders, Source, Destination, Scale>...}; });
   Transforms[order](source, destination, scale);
 }
 
