@@ -258,7 +258,8 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
  * element's size is rounded down to one. Nothing is allocated; a call takes up to 32 KiB of stack.
  *
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
- * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row is much faster.
+ * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row takes two passes, one
+ * with each, and is much faster; kernels above 256 a side always take one pass over all their taps.
  *
  * Statuses: StatusNullPointer; StatusBadSize for the region or the kernel; StatusZeroDivisor; StatusBadStep unless
  * srcStep holds dstRoiSize.width + kw - 1 pixels and dstStep dstRoiSize.width; StatusBadSize for a kernel of 2 GiB or
@@ -266,8 +267,9 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
 
 /* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
  * on those without SSE2. Taps that fill their 24 bits, as those of a normalised Gaussian do, count as a column times a
- * row if each lies within a millionth of that product and the sum's bound of error does not grow by it. With such
- * kernels, pixels near or below FLT_MIN lose digits. */
+ * row if each lies within four millionths of that product and the sum's bound of error does not grow by it. Two passes
+ * overflow only where the result does: they compute weighted means of the pixels, which are scaled at the end and, as
+ * all floats, have fewer digits below FLT_MIN. A kernel with a single tap that is not zero takes one pass. */
 TESSEL_API Status tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
                                              ImageSize dstRoiSize, const float* pKernel, ImageSize kernelSize,
                                              AnchorPoint anchor);
@@ -281,9 +283,11 @@ TESSEL_API Status tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcSte
                                              ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
                                              AnchorPoint anchor, int32_t divisor);
 
-/* Stores the sum over the divisor, in single precision, rounded to the nearest integer, halves to the even one, and
- * saturated: at or next to a half it may be off by one. The sum itself is exact if the taps' magnitudes add up to at
- * most 32767. With SSE2, larger taps are divided first and then summed as by the 32f filter.
+/* Stores the sum over the divisor, rounded to the nearest integer, halves to the even one, and saturated. The quotient
+ * has single precision, so at or next to a half the result may be off by one. With SSE2:
+ * - if the taps' magnitudes add up to at most 32767, the sum is exact, and so is the result if every tap over the
+ *   divisor is a whole number over a power of two, as 500 / 1000 is;
+ * - larger taps may be divided first and then summed in single precision, as by the 32f filter.
  * Unlike the others it reports a null kernel, an empty kernel and a zero divisor before any other error. */
 TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst, int32_t dstStep,
                                              ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,

@@ -1,6 +1,7 @@
 #include "filter/linear/filter.h"
 
 #include <array>
+#include <cfloat>
 #include <functional>
 #include <vector>
 
@@ -87,10 +88,11 @@ Real plusProduct(Real sum, float tap, float pixel) {
   return fusesMultiplyAdd ? std::fma(tap, pixel, float(sum)) : asStored<Real>(sum + Real(tap) * pixel);
 }
 
-int16_t exactQuotient(int64_t sum, int64_t divisor) {
+template <class T>
+T exactQuotient(int64_t sum, int64_t divisor) {
   const int64_t whole = std::abs(sum / divisor), twiceRest = 2 * std::abs(sum % divisor);
   const int64_t magnitude = whole + (twiceRest + whole % 2 > std::abs(divisor));
-  return saturated<int16_t>((sum < 0) != (divisor < 0) ? -magnitude : magnitude);
+  return saturated<T>((sum < 0) != (divisor < 0) ? -magnitude : magnitude);
 }
 
 template <class T>
@@ -98,9 +100,14 @@ T nearestPixel(float value) {
   return saturated<T>(std::llrint(value));
 }
 
-template <class T>
-T timesReciprocal(int64_t sum, int32_t divisor) {
-  return nearestPixel<T>(float(sum) * (1 / float(divisor)));
+int16_t timesReciprocal(int64_t sum, int32_t divisor) {
+  return nearestPixel<int16_t>(float(sum) * (1 / float(divisor)));
+}
+
+template <class Tap>
+Taps<Tap> product(const std::vector<Tap>& column, const std::vector<Tap>& row, int32_t divisor = 1) {
+  const auto tapAt = [&](int x, int y) { return column[y] * row[x]; };
+  return Taps<Tap>::made({int(row.size()), int(column.size())}, tapAt, divisor);
 }
 
 // A column times a row, whose smallest tap does not divide the others.
@@ -109,10 +116,11 @@ WholeTaps product(ImageSize size, int unit, int32_t divisor) {
   return WholeTaps::made(size, tapAt, divisor);
 }
 
-FloatTaps gaussian(int side, double sigma) {
+// In single precision throughout, as callers make them.
+FloatTaps gaussian(int side, float sigma) {
   auto taps = FloatTaps::made({side, side}, [=](int x, int y) {
-    const double sigmas = std::hypot(x - side / 2, y - side / 2) / sigma;
-    return std::exp(-sigmas * sigmas / 2);
+    const int dx = x - side / 2, dy = y - side / 2;
+    return std::exp(asStored<float>(-(dx * dx + dy * dy) / (2 * sigma * sigma)));
   });
   float total = 0;
   for (const float tap : taps.values) total += tap;
@@ -157,6 +165,14 @@ class Filter : public testing::Test {
             {{3, 1}, {-32767, 0, 0}, -32768},
             {{3, 1}, {16384, 16384, 0}, 32768},
             {{2, 1}, {-768, 0}, 16777217},
+            {{1, 3}, {32767, 2, 32767}, 65536},  // the darkest window sums to -2^31
+            {{1, 3}, {32767, 2, 32767}, 1},
+            {{1, 3}, {32767, 2, 32767}, -1},
+            {{1, 3}, {32767, 3, 32767}, 65537},
+            {{1, 2}, {-32768, -32768}, 65536},
+            {{1, 2}, {-32768, 32767}, INT32_MIN},
+            {{1, 2}, {-32768, 0}, INT32_MAX},  // the nearest that a quotient comes to a tie
+            {{1, 2}, {343, 0}, 98},            // even a reciprocal in double precision misses these ties
             randomTaps({1, 5}, -9, 20, 32),
             randomTaps({1, 4}, 0, 9, 14),
             randomTaps({2, 2}, -1, 2, 1),
@@ -167,7 +183,9 @@ class Filter : public testing::Test {
             product({3, 3}, 1, 64),
             product({6, 5}, 1, 170),
             product({5, 6}, 41, 8192),
-            product({4, 3}, 1001, 70000)};
+            product({4, 3}, 1001, 70000),
+            product({2, 6}, 5, -550),
+            product<int32_t>({16, 64, 96, 64, 16}, {16, 64, 96, 64, 16}, 65536)};
   }
 };
 
@@ -181,7 +199,7 @@ TEST_F(Filter, SignedPixelsAreExactOrTimesTheReciprocal) {
       const auto src = sourceFor<int16_t>(taps.size, width);
       const auto expected = [&](int x, int y) {
         const auto sum = sumAt<int64_t>(src, taps, x, y);
-        return approximates ? timesReciprocal<int16_t>(sum, taps.divisor) : exactQuotient(sum, taps.divisor);
+        return approximates ? timesReciprocal(sum, taps.divisor) : exactQuotient<int16_t>(sum, taps.divisor);
       };
       ASSERT_TRUE(matches(filtered(src, taps), expected)) << taps << ", width " << width;
     }
@@ -211,15 +229,39 @@ TEST_F(Filter, UnsignedPixelsHaveExactSumsOrFloatTaps) {
       const auto addScaled = [&](Real sum, int32_t tap, uint16_t pixel) {
         return plusProduct(sum, float(tap) * (1 / float(taps.divisor)), pixel);
       };
-      const auto expected = [&](int x, int y) {
+      const auto expected = [&](int x, int y) -> double {
         if (hasFloatTaps) return nearestPixel<uint16_t>(overWindow<Real>(src, taps, x, y, addScaled));
-        const auto sum = sumAt<int64_t>(src, taps, x, y);
-        if (hasVectors) return timesReciprocal<uint16_t>(sum, taps.divisor);
-        return nearestPixel<uint16_t>(asStored<float>(asStored(double(sum) / taps.divisor)));
+        const double quotient = asStored(double(sumAt<int64_t>(src, taps, x, y)) / taps.divisor);
+        return hasVectors ? std::clamp(quotient, 0.0, 65535.0) : nearestPixel<uint16_t>(asStored<float>(quotient));
       };
-      const int tolerance = hasFloatTaps && linear::Factors(taps.kernel());
+      constexpr double NextToAHalf = 0.5 + 1 / 64.0;
+      const double tolerance = hasFloatTaps ? bool(linear::Factors(taps.kernel())) : NextToAHalf;
       ASSERT_TRUE(matches(filtered(src, taps), expected, tolerance)) << taps << ", width " << width;
     }
+}
+
+TEST_F(Filter, UnsignedPixelsAreExactWhereTapsOverTheDivisorAreBinaryFractions) {
+  const auto expectExact = [](const Picture<uint16_t>& src, const WholeTaps& taps) {
+    const auto exact = [&](int x, int y) {
+      return exactQuotient<uint16_t>(sumAt<int64_t>(src, taps, x, y), taps.divisor);
+    };
+    EXPECT_TRUE(matches(filtered(src, taps), exact)) << taps << ", width " << src.width();
+  };
+  const WholeTaps kernels[] = {{{3, 1}, {0, 500, 0}, 1000},
+                               {{1, 3}, {-250, -500, -250}, -1000},
+                               {{2, 1}, {41, 41}, 164},
+                               product<int32_t>({1, 2, 1}, {7, 0, 7}, 56),
+                               product<int32_t>({1, 2, 1}, {250, 0, 250}, 2000),
+                               {{3, 1}, {0, 64000, 0}, 128000},
+                               product<int32_t>({3, 0, 5}, {2975, 0, 2975}, 54400),
+                               WholeTaps::made(
+                                   {17, 17}, [](int x, int y) { return x == y && x % 16 == 0 ? 41 : 0; }, 164)};
+  for (const WholeTaps& taps : kernels)
+    for (const int width : Widths) expectExact(sourceFor<uint16_t>(taps.size, width, 4), taps);
+
+  // The sums have more digits than a float, and lie next to ties.
+  const Picture<uint16_t> bright(61, 1, tight, [](int x, int) { return 40960 + x % 3 + x / 30 * 16384; });
+  if (hasVectors) expectExact(bright, {{2, 1}, {8191, 8193}, 16384});
 }
 
 TEST_F(Filter, UnsignedHalvesGoToTheEvenAtEveryPosition) {
@@ -252,8 +294,10 @@ TEST_F(Filter, FactorsAreExactOrWithinTheRoundingsOfOnePass) {
   EXPECT_TRUE(hasFactors(product({5, 6}, 41, 1)));
   EXPECT_TRUE(hasFactors(whole));
   for (const int side : {5, 9, 21}) EXPECT_EQ(hasFactors(gaussian(side, 1.7)), hasVectors) << side;
+  EXPECT_EQ(hasFactors(gaussian(31, 3)), hasVectors);
 
-  EXPECT_FALSE(hasFactors(changed(gaussian(9, 1.7), 1 + 0x1p-19f)));
+  EXPECT_FALSE(hasFactors(changed(gaussian(5, 1.7), 1 + 0x1p-19f)));
+  EXPECT_FALSE(hasFactors(changed(gaussian(21, 1.7), 1 + 0x1p-17f)));
   EXPECT_FALSE(hasFactors(changed(whole, INFINITY)));
   EXPECT_FALSE(hasFactors(changed(whole, NAN)));
   EXPECT_FALSE(hasFactors(FloatTaps::made({5, 5}, [](int, int) { return 0; })));
@@ -278,10 +322,29 @@ TEST_F(Filter, TwoPassesDoNotShowWhereOrHowWideTheRegionIs) {
   }
 }
 
-TEST_F(Filter, TwoPassesDoNotOverflowWhereOneWouldNot) {
-  const auto box = FloatTaps::made({4, 4}, [](int, int) { return 1 / 16.0; });
-  const Picture<float> src(20, 4, tight, [](int, int) { return 0x1p127f; });
-  EXPECT_TRUE(matches(filtered(src, box), src));
+TEST_F(Filter, TwoPassesDoNotOverflowWhereTheSumDoesNot) {
+  const FloatTaps kernels[] = {product<float>({1, 2, 1}, {1, 0, -1}),
+                               product<float>({1, 0, -1}, {1, 2, 1}),
+                               product<float>({3, 10, 3}, {1, -2, 1}),
+                               product<float>({0.25, 0.5, 0.25}, {-1, 2.5, -1}),
+                               product<float>({0.25, 0.25, 0.25, 0.25}, {0.25, 0.25, 0.25, 0.25}),
+                               product<float>({0.1, 0.1, 0.1, 0.7}, {1, 0, -1})};  // a weight just below 1
+  for (const FloatTaps& taps : kernels)
+    for (const float value : {1e38f, FLT_MAX, -FLT_MAX}) {
+      const Picture<float> flat(60, taps.size.height, tight, [=](int, int) { return value; });
+      const auto exact = [&](int x, int y) { return sumAt<double>(flat, taps, x, y); };
+      EXPECT_TRUE(matches(filtered(flat, taps), exact, 1e-6 * std::fabs(value))) << &taps - kernels << ": " << value;
+    }
+}
+
+TEST_F(Filter, ASingleOneCopiesEveryDigit) {
+  const uint32_t bits[] = {0x00000001, 0x00800001, 0x807fffff, 0x3f800001, 0x7f7fffff};
+  const Picture<float> src(60, 5, tight, [&](int x, int y) { return std::bit_cast<float>(bits[(x + y) % 5]); });
+  for (const int side : {3, 5}) {
+    const auto taps = FloatTaps::made({side, side}, [](int x, int y) { return x == 1 && y == 1; });
+    EXPECT_TRUE(matchesBits(filtered(src, taps), [&](int x, int y) { return src(x + side - 2, y + side - 2); }))
+        << taps;
+  }
 }
 
 TEST_F(Filter, OtherLayoutsFilterEachChannelByItself) {
@@ -291,7 +354,7 @@ TEST_F(Filter, OtherLayoutsFilterEachChannelByItself) {
     const linear::Region<uint16_t, AC4> region{{src.data(), src.step()}, {dst.data(), dst.step(), {600, 2}}};
     linear::filter(region, taps.kernel(), 64);
     EXPECT_TRUE(matches(dst, [&](int x, int y) {
-      return x % 4 == 3 ? dst.untouched() : timesReciprocal<uint16_t>(sumAt<int64_t>(src, taps, x, y, 4), 64);
+      return x % 4 == 3 ? dst.untouched() : exactQuotient<uint16_t>(sumAt<int64_t>(src, taps, x, y, 4), 64);
     }));
   }
 }

@@ -10,6 +10,8 @@
 namespace tessel::VARIANT::linear {
 namespace {
 
+constexpr double Rounding = 0x1p-24;  // the largest relative error of one operation on floats
+
 constexpr bool gainsByFactors(ImageSize size) {
   constexpr int SecondPass = 2;  // costs as much as so many taps
   const auto [width, height] = size;
@@ -28,15 +30,26 @@ uint32_t significandOf(float tap) {
 
 uint32_t greatestCommonDivisor(uint32_t a, uint32_t b) { return b ? greatestCommonDivisor(b, a % b) : a; }
 
-// The lowest one above a positive number.
-double powerOfTwoAbove(double x) {
+// A power of two just above the sum of the taps' magnitudes, counted in units. It leaves room for the roundings of a
+// pass, which may all go up.
+double powerOfTwoAboveWeight(const Kernel<float>& factor, double unit) {
+  constexpr double Room = 1 + LongestFactor * 2 * Rounding;
   constexpr uint64_t Exponent = uint64_t(0x7ff) << 52;
-  return 2 * std::bit_cast<double>(std::bit_cast<uint64_t>(x) & Exponent);
+  double weight = 0;
+  for (const float tap : factor) weight += magnitudeOf(tap);
+  return 2 * std::bit_cast<double>(std::bit_cast<uint64_t>(weight / unit * Room) & Exponent);
+}
+
+// Such a kernel scales or copies pixels. One pass does that to their last digit, however small they are.
+bool hasSingleTap(const Kernel<float>& kernel) {
+  int count = 0;
+  for (const float tap : kernel) count += tap != 0;
+  return count == 1;
 }
 
 // By what share of itself a tap may differ from the product of its factors.
 //
-// A Gaussian that was normalised in single precision is a product only to within a few roundings. Counted in roundings
+// A Gaussian that was normalised in single precision is a product only to within some roundings. Counted in roundings
 // of the sum of all |tap * pixel|, one pass errs by at most width * height, and two passes by at most width + height
 // plus what a tap is off. While that is no more than the difference, two passes keep the bound of one, on any image.
 double toleranceOf(const Kernel<float>& kernel) {
@@ -48,8 +61,7 @@ double toleranceOf(const Kernel<float>& kernel) {
   for (const float tap : kernel) digits |= significandOf(tap);
   if (!(digits & LastDigits)) return 0;
 
-  constexpr double Rounding = 0x1p-24;
-  constexpr int MostRoundings = 16;  // large kernels err far less than their bound allows, and shall go on doing so
+  constexpr int MostRoundings = 64;  // large kernels err far less than their bound allows, and shall go on doing so
   return Rounding * std::min(kernel.count() - kernel.size.width - kernel.size.height, MostRoundings);
 }
 double toleranceOf(const Kernel<int32_t>&) { return 0; }
@@ -63,6 +75,9 @@ Factors<Tap>::Factors(const Kernel<Tap>& kernel) : size_(kernel.size) {
 
 template <class Tap>
 bool Factors<Tap>::find(const Kernel<Tap>& kernel) {
+  if constexpr (std::is_floating_point_v<Tap>)
+    if (hasSingleTap(kernel)) return false;
+
   const Rows<const Tap> taps{kernel.taps, ptrdiff_t(size_.width * sizeof(Tap))};
   int largest = 0;
   for (int i = 1; i < kernel.count(); ++i)
@@ -72,31 +87,30 @@ bool Factors<Tap>::find(const Kernel<Tap>& kernel) {
 
   for (int j = 0; j < size_.height; ++j) column_[j] = taps[j][x];
   reduceColumn();
-  for (int i = 0; i < size_.width; ++i) row_[i] = Tap(taps[y][i] / double(column_[y]));
+  if constexpr (std::is_floating_point_v<Tap>)
+    scale_ = Tap(powerOfTwoAboveWeight({taps[y], {size_.width, 1}}, magnitudeOf(column_[y])));
+  for (int i = 0; i < size_.width; ++i) row_[i] = Tap(taps[y][i] / (double(column_[y]) * scale_));
   return multiplyTo(kernel);
 }
 
-// Takes out what its taps have in common. Floats also shrink, by a power of two, until no sum of a column can overflow.
+// Takes out what its taps have in common. Floats also shrink, by a power of two.
 template <class Tap>
 void Factors<Tap>::reduceColumn() {
   uint32_t common = 0;
-  double weight = 0;
-  for (const Tap tap : column()) {
-    common = greatestCommonDivisor(significandOf(tap), common);
-    weight += magnitudeOf(tap);
-  }
-  const double divisor = std::is_integral_v<Tap> ? common : common * powerOfTwoAbove(weight / common);
+  for (const Tap tap : column()) common = greatestCommonDivisor(significandOf(tap), common);
+  double divisor = common;
+  if constexpr (std::is_floating_point_v<Tap>) divisor *= powerOfTwoAboveWeight(column(), common);
   for (int j = 0; j < size_.height; ++j) column_[j] = Tap(column_[j] / divisor);
 }
 
-// False, too, where a tap is not finite.
+// False, too, where a tap or the scale is not finite.
 template <class Tap>
 bool Factors<Tap>::multiplyTo(const Kernel<Tap>& kernel) const {
   const double tolerance = toleranceOf(kernel);
   const Tap* tap = kernel.taps;
   for (const double down : column())
     for (const double along : row()) {
-      const double wanted = *tap++, error = magnitudeOf(down * along - wanted);
+      const double wanted = *tap++, error = magnitudeOf(down * along * scale_ - wanted);
       if (!(error - tolerance * magnitudeOf(wanted) <= 0)) return false;
     }
   return true;

@@ -8,6 +8,9 @@ namespace tessel::VARIANT::linear {
 constexpr int LongestFactor = 256;
 
 // Of whole taps or of floats. False if the kernel has none, or is too small to gain by them.
+//
+// The kernel is column() times row() times scale(). The magnitudes of float taps add up to less than 1 in either
+// factor, so neither pass can overflow, and the scale is a power of two. For whole taps it is 1.
 template <class Tap>
 class Factors {
  public:
@@ -16,6 +19,7 @@ class Factors {
   explicit operator bool() const { return found_; }
   Kernel<Tap> column() const { return {column_, {1, size_.height}}; }
   Kernel<Tap> row() const { return {row_, {size_.width, 1}}; }
+  Tap scale() const { return scale_; }
 
  private:
   bool find(const Kernel<Tap>& kernel);
@@ -24,6 +28,7 @@ class Factors {
 
   ImageSize size_;
   Tap column_[LongestFactor], row_[LongestFactor];
+  Tap scale_ = 1;
   bool found_;
 };
 

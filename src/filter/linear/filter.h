@@ -7,6 +7,8 @@
 
 namespace tessel::VARIANT::linear {
 
+// ---- What the choice depends on ----
+
 // The sum of the taps' magnitudes: no sum is larger than that times the largest pixel.
 inline int64_t weightOf(const Kernel<int32_t>& kernel) {
   int64_t weight = 0;
@@ -21,13 +23,36 @@ constexpr int64_t heaviestWithin(int bits) {
 }
 constexpr int FloatBits = std::numeric_limits<float>::digits, DoubleBits = std::numeric_limits<double>::digits;
 
-// Whether it is a SmallKernel for pixels of this type.
+inline bool isPowerOfTwo(int32_t divisor) { return divisor > 0 && (divisor & (divisor - 1)) == 0; }
+inline int32_t oddPartOf(int32_t divisor) { return std::abs(divisor >> __builtin_ctz(divisor)); }
+
+// Whether it is a SmallKernel for pixels of this type, and 32 bits hold its quotients too: -2^31, but not 2^31.
 template <class T>
-bool isSmall(const Kernel<int32_t>& kernel) {
+bool fitsInto32Bits(const Kernel<int32_t>& kernel, int32_t divisor) {
+  bool changesSigns = divisor < 0;
+  for (const int32_t tap : kernel) {
+    if (tap != int16_t(tap)) return false;
+    changesSigns |= tap < 0;
+  }
+  return weightOf(kernel) + changesSigns <= heaviestWithin<T>(31);
+}
+
+// The SmallKernels for which pixels of this type may be multiplied by a reciprocal. Callers can see these limits.
+template <class T>
+bool allowsReciprocal(const Kernel<int32_t>& kernel) {
   for (const int32_t tap : kernel)
     if (tap < -32767 || tap > (std::is_signed_v<T> ? 32766 : 32767)) return false;
   return weightOf(kernel) <= (std::is_signed_v<T> ? 65534 : 32767);
 }
+
+// Whether every tap over the divisor is a whole number over a power of two, as 500 / 1000 is.
+inline bool givesBinaryFractions(const Kernel<int32_t>& kernel, int32_t divisor) {
+  for (const int32_t tap : kernel)
+    if (tap % oddPartOf(divisor) != 0) return false;
+  return true;
+}
+
+// ---- The methods ----
 
 template <class S, class T, class Pixel, class AnyKernel, class Finish>
 void filterWithSumsOf(const Region<T, Pixel>& region, const AnyKernel& kernel, const Finish& finish) {
@@ -57,43 +82,79 @@ void filterTimesReciprocal(const Region<T, Pixel>& region, const Kernel<int32_t>
   else filterWithSmallTaps<int32_t>(region, kernel, quotient);
 }
 
-// ---- The three filters. They need DefaultArithmetic. ----
-
-template <class Pixel>
-void filter(const Region<float, Pixel>& region, const Kernel<float>& kernel) {
-  filterWithSumsOf<Real>(region, kernel, Unchanged{});
+template <class T, class Pixel>
+void filterWithFloatTaps(const Region<T, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
+  filterWithSumsOf<float>(region, ScaledKernel{kernel, 1 / float(divisor)}, Nearest<T>{});
 }
 
-template <class Pixel>
-void filter(const Region<uint16_t, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
-  if constexpr (!hasVectors) filterWithSumsOf<double>(region, kernel, FloatQuotient<uint16_t>{double(divisor)});
-  else if (isSmall<uint16_t>(kernel)) filterTimesReciprocal(region, kernel, divisor);
-  else filterWithSumsOf<float>(region, ScaledKernel{kernel, 1 / float(divisor)}, Nearest<uint16_t>{});
+template <class T, class Pixel>
+void filterExactlyIn32Bits(const Region<T, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
+  const int64_t weight = weightOf(kernel);
+  if (isPowerOfTwo(divisor)) {
+    // The reciprocal is exact unless a sum is too large for a float and still does not saturate.
+    if (std::min<int64_t>(weight, divisor) <= heaviestWithin<T>(FloatBits))
+      filterTimesReciprocal(region, kernel, divisor);
+    else filterWithSmallTaps<int32_t>(region, kernel, RoundingShift{__builtin_ctz(divisor)});
+  } else if (weight <= heaviestWithin<T>(FloatBits - 1)) {
+    filterWithSmallTaps<float>(region, kernel, ExactQuotient<T, float>{float(divisor)});
+  } else {
+    filterWithSmallTaps<int32_t>(region, kernel, ExactQuotientOf32Bits(divisor));
+  }
 }
 
 // In the narrowest numbers that are exact for this kernel.
 template <class T, class Pixel>
 void filterExactly(const Region<T, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
-  const int64_t weight = weightOf(kernel);
   if constexpr (hasVectors)
-    if (weight <= heaviestWithin<T>(FloatBits - 1))
-      return filterWithSumsOf<float>(region, kernel, ExactQuotient<T, float>{float(divisor)});
+    if (fitsInto32Bits<T>(kernel, divisor)) return filterExactlyIn32Bits(region, kernel, divisor);
 
   const ExactQuotient<T, double> quotient{double(divisor)};
-  if (weight <= heaviestWithin<T>(DoubleBits)) return filterWithSumsOf<double>(region, kernel, quotient);
+  if (weightOf(kernel) <= heaviestWithin<T>(DoubleBits)) return filterWithSumsOf<double>(region, kernel, quotient);
   filterInOnePass<Sums<uint64_t, 1, 1>>(region, kernel, [&](uint64_t sum) { return quotient(int64_t(sum)); });
+}
+
+// For kernels that give binary fractions. Once the divisor's odd part is cancelled, its reciprocal is exact. Those that
+// are too large to be copied for that are divided exactly.
+template <class T, class Pixel>
+void filterWithBinaryFractions(const Region<T, Pixel>& region, Kernel<int32_t> kernel, int32_t divisor) {
+  constexpr int MostTaps = 256;
+  int32_t taps[MostTaps];
+  if (const int32_t odd = oddPartOf(divisor); odd > 1) {
+    if (kernel.count() > MostTaps) return filterExactly(region, kernel, divisor);
+    for (int i = 0; i < kernel.count(); ++i) taps[i] = kernel.taps[i] / odd;
+    kernel.taps = taps;
+    divisor /= odd;
+  }
+  if (fitsInto32Bits<T>(kernel, divisor)) filterExactlyIn32Bits(region, kernel, divisor);
+  else filterWithFloatTaps(region, kernel, divisor);
+}
+
+// ---- The three filters. They need DefaultArithmetic. ----
+
+template <class Pixel>
+void filter(const Region<float, Pixel>& region, const Kernel<float>& kernel) {
+  if (const Factors factors(kernel); factors) {
+    const auto scaled = [scale = Real(factors.scale())](auto sums) { return sums * scale; };
+    filterInTwoPasses<Sums<Real>, Real>(region, factors.column(), factors.row(), scaled);
+  } else {
+    filterInOnePass<Sums<Real>>(region, kernel, Unchanged{});
+  }
+}
+
+template <class Pixel>
+void filter(const Region<uint16_t, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
+  if constexpr (!hasVectors) filterWithSumsOf<double>(region, kernel, FloatQuotient<uint16_t>{double(divisor)});
+  else if (givesBinaryFractions(kernel, divisor)) filterWithBinaryFractions(region, kernel, divisor);
+  else if (allowsReciprocal<uint16_t>(kernel)) filterTimesReciprocal(region, kernel, divisor);
+  else filterWithFloatTaps(region, kernel, divisor);
 }
 
 template <class Pixel>
 void filter(const Region<int16_t, Pixel>& region, const Kernel<int32_t>& kernel, int32_t divisor) {
   if constexpr (hasVectors) {
-    const bool isPowerOfTwo = divisor > 0 && (divisor & (divisor - 1)) == 0;
-    if (isSmall<int16_t>(kernel) && (isPowerOfTwo || multipliesByReciprocal(kernel.size.width, region.dst.width))) {
-      // The reciprocal of a power of two is exact unless a sum is too large for a float and still does not saturate.
-      if (isPowerOfTwo && std::min<int64_t>(weightOf(kernel), divisor) > heaviestWithin<int16_t>(FloatBits))
-        return filterWithSmallTaps<int32_t>(region, kernel, RoundingShift{__builtin_ctz(divisor)});
+    const bool isWide = multipliesByReciprocal(kernel.size.width, region.dst.width);
+    if (isWide && !isPowerOfTwo(divisor) && allowsReciprocal<int16_t>(kernel))
       return filterTimesReciprocal(region, kernel, divisor);
-    }
   }
   filterExactly(region, kernel, divisor);
 }

@@ -24,6 +24,22 @@ inline LanesLike<int32_t, V> nearestPixels(V v) {
   }
 }
 
+// The integers nearest to compute(doubles), for 32-bit integers. Their doubles fill two registers.
+template <class V, class Compute>
+inline V nearestOfDoubles(V integers, Compute compute) {
+  if constexpr (sizeof(V) == 32) {
+    const auto ofFour = [&](__m128i four) { return __m128i(nearest(compute(_mm256_cvtepi32_pd(four)))); };
+    const auto all = __m256i(integers);
+    return V(_mm256_setr_m128i(ofFour(_mm256_castsi256_si128(all)), ofFour(_mm256_extractf128_si256(all, 1))));
+  } else if constexpr (sizeof(V) == 16) {
+    const auto ofLowerTwo = [&](__m128i four) { return __m128i(nearest(compute(_mm_cvtepi32_pd(four)))); };
+    const auto all = __m128i(integers);
+    return V(_mm_unpacklo_epi64(ofLowerTwo(all), ofLowerTwo(_mm_unpackhi_epi64(all, all))));
+  } else {
+    return nearest(compute(double(integers)));
+  }
+}
+
 // For sums that were divided tap by tap.
 template <class T>
 struct Nearest {
@@ -42,6 +58,23 @@ struct ExactQuotient {
   template <class V>
   auto operator()(V sums) const {
     return nearestPixels<T>(converted<S>(sums) / divisor);
+  }
+};
+
+// The same for 32-bit sums whose quotients have 32 bits, without a division. Unless it saturates, the product with the
+// reciprocal errs by less than 2^-34, and a quotient that is no tie lies at least 2^-32 from one. Rounded to a multiple
+// of 2^-32, the product is therefore a tie just where the quotient is.
+struct ExactQuotientOf32Bits {
+  double reciprocal;
+
+  explicit ExactQuotientOf32Bits(int32_t divisor) : reciprocal(1.0 / divisor) {}
+
+  template <class V>
+  V operator()(V sums) const {
+    return nearestOfDoubles(sums, [this]<class Doubles>(Doubles some) {
+      constexpr double Offset = 0x1.8p20;  // a number as large is a multiple of 2^-32
+      return multiplyAdd(some, spread<Doubles>(reciprocal), spread<Doubles>(Offset)) - Offset;
+    });
   }
 };
 
@@ -73,7 +106,7 @@ struct RoundingShift {
   template <class V>
   auto operator()(V sums) const {
     const V floor = sums >> shift;
-    return floor - ((half - (floor & 1) - (sums & fraction)) >> 31);  // one more where the difference is negative
+    return (sums & fraction) > half - (floor & 1) ? floor + 1 : floor;
   }
 };
 

@@ -67,8 +67,9 @@ class Sums {
     } while (line.tapsEnd != tapsBegin);
   }
 
+  // A copy of `finish` is read once; the original would be read anew after every store.
   template <class To, class Finish>
-  void storeTo(To* to, const Finish& finish) const {
+  void storeTo(To* to, Finish finish) const {
     constexpr bool packsTwoIntoOne = sizeof(To) == 2 && 2 * n == lanes<To> && vectors % 2 == 0;
     if constexpr (packsTwoIntoOne) {
       for (int i = 0; i < vectors; i += 2) store(to + i * n, narrowed<To>(finish(sums_[i]), finish(sums_[i + 1])));
