@@ -1,7 +1,7 @@
-#include "correlation/arithmetic.h"
-#include "correlation/roots.h"
-#include "correlation/sums.h"
-#include "correlation/thresholds.h"
+#include "correlation/elementwise/arithmetic.h"
+#include "correlation/elementwise/roots.h"
+#include "correlation/elementwise/thresholds.h"
+#include "correlation/statistics/sums.h"
 #include "support/race.h"
 
 namespace tessel::VARIANT {

@@ -1,4 +1,4 @@
-#include "correlation/roots.h"
+#include "correlation/elementwise/roots.h"
 
 #include <array>
 #include <complex>

@@ -1,8 +1,8 @@
 // Sums, and arithmetic element by element.
 #include <array>
 
-#include "correlation/arithmetic.h"
-#include "correlation/sums.h"
+#include "correlation/elementwise/arithmetic.h"
+#include "correlation/statistics/sums.h"
 #include "support/support.h"
 
 namespace tessel::VARIANT {

@@ -1,4 +1,4 @@
-#include "correlation/thresholds.h"
+#include "correlation/elementwise/thresholds.h"
 
 #include <array>
 #include <functional>

@@ -5,7 +5,7 @@
 
 #include "core/arithmetic.h"
 #include "core/packing.h"
-#include "correlation/elementwise.h"
+#include "correlation/elementwise/apply.h"
 
 namespace tessel::VARIANT {
 namespace correlation {

@@ -1,4 +1,4 @@
-#include "correlation/energies.h"
+#include "correlation/normalised/energies.h"
 
 #include "core/fill.h"
 #include "core/packing.h"

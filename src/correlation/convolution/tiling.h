@@ -3,7 +3,7 @@
 #pragma once
 #include <algorithm>
 
-#include "correlation/view.h"
+#include "correlation/convolution/view.h"
 
 namespace tessel::VARIANT::correlation {
 

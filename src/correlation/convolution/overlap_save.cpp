@@ -1,4 +1,4 @@
-#include "correlation/tiled.h"
+#include "correlation/convolution/overlap_save.h"
 
 namespace tessel::VARIANT::correlation {
 namespace {

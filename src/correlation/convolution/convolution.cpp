@@ -1,6 +1,6 @@
 // The full convolution of two images.
 #include "core/arithmetic.h"
-#include "correlation/methods.h"
+#include "correlation/convolution/methods.h"
 #include "routines.h"
 
 namespace tessel::VARIANT {

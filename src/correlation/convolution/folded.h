@@ -1,8 +1,8 @@
 // Convolution of one row with another. A tile has many rows, so both are folded into it, a fold of pixels to a row.
 // Each row of the image begins with the fold before its own: nothing is lost where the kernel reaches across a crease.
 #pragma once
-#include "correlation/cyclic.h"
-#include "correlation/task.h"
+#include "correlation/convolution/cyclic.h"
+#include "correlation/convolution/task.h"
 
 namespace tessel::VARIANT::correlation {
 

@@ -1,6 +1,6 @@
-#include "correlation/cyclic.h"
+#include "correlation/convolution/cyclic.h"
 
-#include "correlation/view.h"
+#include "correlation/convolution/view.h"
 
 namespace tessel::VARIANT::correlation {
 namespace {

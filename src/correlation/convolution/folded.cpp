@@ -1,4 +1,4 @@
-#include "correlation/folded.h"
+#include "correlation/convolution/folded.h"
 
 #include "core/fill.h"
 

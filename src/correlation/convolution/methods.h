@@ -1,8 +1,8 @@
 // What convolution and correlation share at their entries: the checks, and the choice of the method that costs least.
 #pragma once
-#include "correlation/direct.h"
-#include "correlation/folded.h"
-#include "correlation/tiled.h"
+#include "correlation/convolution/direct.h"
+#include "correlation/convolution/folded.h"
+#include "correlation/convolution/overlap_save.h"
 
 namespace tessel::VARIANT::correlation {
 

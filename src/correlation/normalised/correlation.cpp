@@ -1,9 +1,9 @@
 // Normalised cross-correlation: the convolution with the template back to front, divided by the roots of the template's
 // energy and of that of the pixels under it.
 #include "core/arithmetic.h"
-#include "correlation/energies.h"
-#include "correlation/methods.h"
-#include "correlation/sums.h"
+#include "correlation/convolution/methods.h"
+#include "correlation/normalised/energies.h"
+#include "correlation/statistics/sums.h"
 #include "routines.h"
 
 namespace tessel::VARIANT {

@@ -1,4 +1,4 @@
-#include "correlation/direct.h"
+#include "correlation/convolution/direct.h"
 
 #include "core/packing.h"
 

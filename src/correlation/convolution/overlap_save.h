@@ -1,8 +1,8 @@
 // Convolution through Fourier transforms of overlapping tiles.
 #pragma once
-#include "correlation/cyclic.h"
-#include "correlation/task.h"
-#include "correlation/tiling.h"
+#include "correlation/convolution/cyclic.h"
+#include "correlation/convolution/task.h"
+#include "correlation/convolution/tiling.h"
 
 namespace tessel::VARIANT::correlation {
 

@@ -1,4 +1,4 @@
-#include "correlation/view.h"
+#include "correlation/convolution/view.h"
 
 #include "core/copy.h"
 #include "core/fill.h"

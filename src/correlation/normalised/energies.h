@@ -2,7 +2,7 @@
 // window's sum is the difference of two running totals along them, all in double precision.
 #pragma once
 #include "core/memory.h"
-#include "correlation/view.h"
+#include "correlation/convolution/view.h"
 
 namespace tessel::VARIANT::correlation {
 

@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "core/arithmetic.h"
-#include "correlation/elementwise.h"
+#include "correlation/elementwise/apply.h"
 
 namespace tessel::VARIANT {
 namespace correlation {

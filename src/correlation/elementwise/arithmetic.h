@@ -1,7 +1,7 @@
 // Images of floats less a constant, times a constant, and divided by each other.
 #pragma once
 #include "core/arithmetic.h"
-#include "correlation/elementwise.h"
+#include "correlation/elementwise/apply.h"
 
 namespace tessel::VARIANT {
 

@@ -3,7 +3,7 @@
 #pragma once
 #include "core/memory.h"
 #include "core/vector.h"
-#include "correlation/task.h"
+#include "correlation/convolution/task.h"
 
 namespace tessel::VARIANT::correlation {
 
