@@ -5,6 +5,7 @@
 
 #include "core/arithmetic.h"
 #include "core/packing.h"
+#include "core/scale.h"
 #include "correlation/elementwise/apply.h"
 
 namespace tessel::VARIANT {
@@ -32,12 +33,6 @@ int32_t vectorRoots(const T* src, T* dst, int32_t n) {
 }
 
 // ---- From and to other types ----
-
-// 2^-scaleFactor. Further out than this, every result is 0 or saturated anyway.
-inline double scaleOf(int32_t scaleFactor) {
-  constexpr int farthest = 40, bias = 1023, fractionBits = 52;
-  return std::bit_cast<double>(uint64_t(bias - std::clamp(scaleFactor, -farthest, farthest)) << fractionBits);
-}
 
 // To a 16-bit type, the nearest value that fits; of two that are equally near, the even one.
 template <class T, class V>
@@ -77,7 +72,7 @@ inline Vector<double> widenedLong(const int64_t* from, uint64_t lesserBits) {
 template <class S, class T, class To>
 [[gnu::flatten]] bool scaledRootsIn(const T* src, To* dst, int32_t n, int32_t scaleFactor) {
   using V = Vector<S>;
-  const S scale = S(scaleOf(scaleFactor));
+  const S scale = multiplierFor<S>(scaleFactor);
   const uint64_t lesserBits = lesserBitsFor(scaleFactor);
   Truths<V> negatives{};
   forEachBlock<lanes<S>>(src, dst, n, [&](const T* from, const To*, To* to) {
@@ -127,7 +122,7 @@ template <class T>
 [[gnu::flatten]] void complexRoots(const T* src, T* dst, int32_t n, int32_t scaleFactor) {
   using V = Vector<double>;
   const DefaultArithmetic arithmetic;
-  const double scale = scaleOf(scaleFactor);
+  const double scale = multiplierFor<double>(scaleFactor);
   forEachBlock<2 * lanesOf<V>>(src, dst, 2 * size_t(n), [scale](const T* from, const T*, T* to) {
     V a = widened<double>(from), b = widened<double>(from + lanesOf<V>);
     regroup(a, b);

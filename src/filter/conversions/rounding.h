@@ -1,24 +1,13 @@
 // A floating-point number becomes an integer: it is scaled by a power of two, rounded and saturated.
 #pragma once
-#include <bit>
-
 #include "core/packing.h"
+#include "core/scale.h"
 
 namespace tessel::VARIANT {
 
 enum ConversionRoundMode : int32_t { RoundTowardZero, RoundNearestEven, RoundHalfAwayFromZero };
 
 namespace conversions {
-
-// 2^-scale, or the nearest that S has, short of zero and infinity: so those two stay what they are when multiplied.
-template <class S>
-S factorOf(int scale) {
-  using Limits = std::numeric_limits<S>;
-  constexpr int fractionBits = Limits::digits - 1, bias = Limits::max_exponent - 1;
-  if (scale < -bias) return Limits::max();
-  if (scale < bias) return std::bit_cast<S>(BitsOf<S>(bias - scale) << fractionBits);
-  return std::bit_cast<S>(BitsOf<S>(1) << std::max(fractionBits - 1 - (scale - bias), 0));
-}
 
 // Of numbers that fit into 32 bits. RoundNearestEven is in truth the thread's mode.
 template <ConversionRoundMode mode, class V>
@@ -41,7 +30,7 @@ class Rounder {
  public:
   using Number = std::common_type_t<S, Real>;
 
-  explicit Rounder(int scale) : factor_(factorOf<S>(scale)) {}
+  explicit Rounder(int scale) : factor_(multiplierFor<S>(scale)) {}
 
   template <class V>
   auto operator()(V source) const {
