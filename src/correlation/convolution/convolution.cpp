@@ -7,14 +7,14 @@ namespace tessel::VARIANT {
 namespace {
 using namespace correlation;
 
-// Up to either, callers can rely on the products themselves being summed up: exactly, if they are whole numbers.
+// Up to either limit, callers can rely on the products themselves being summed up: exactly, if they are whole numbers.
 constexpr int MostDirectResults = 2960, MostDirectTaps = 120;
 
 constexpr auto convolveBlocks = []<Convolver C>(const C& convolver, const Task& task) -> Status {
   // Direct sums need no blocks, and memory is quickest in whole rows.
   const ImageSize blockSize = std::is_same_v<C, DirectConvolver> ? task.results.size() : convolver.blockSize();
-  convolver.prepare();
-  forEachBlockOf(task.results.size(), blockSize, [&](ImageRect block) { convolver.compute(block); });
+  convolver.prepare(task.kernel);
+  forEachBlockOf(task, blockSize, [&](const Task& block) { convolver.compute(block); });
   return StatusOk;
 };
 
@@ -30,7 +30,7 @@ Status ConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size
   const ImageSize size{image.width + kernel.width - 1, image.height + kernel.height - 1};
   const Task task{image, kernel, {0, 0}, Image<float>(pDst, dstStep, size)};
   if (areaOf(size) <= MostDirectResults || areaOf(kernel.size()) <= MostDirectTaps)
-    return withConvolver<DirectConvolver>(laidDown(task), convolveBlocks);
+    return withDirectConvolver(task, convolveBlocks);
   return withCheapestConvolver(task, convolveBlocks);
 }
 

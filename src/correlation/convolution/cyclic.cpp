@@ -6,7 +6,8 @@ namespace tessel::VARIANT::correlation {
 namespace {
 using namespace fourier;
 
-constexpr int Padding = 16;  // floats between rows, which keep the pixels of a column apart in the cache
+constexpr int Padding =
+    16;  // floats between rows, so that the pixels of a column fall into different sets of the cache
 
 int longerSide(ImageSize size) { return std::max(size.width, size.height); }
 
@@ -29,18 +30,19 @@ CyclicConvolver::CyclicConvolver(ImageSize size) : memory_(nullptr, bytesFor(siz
   plane_ = {size.width, size.height, rows, {twiddles, x, y}};
 }
 
-// Measured. The transforms cost a pixel in proportion to the order of the area; copies and the product add to that.
+// The constants are measured. For each pixel, the transforms cost in proportion to log2 of the area, the order; copies
+// and the product add to that.
 double CyclicConvolver::costOf(ImageSize size, double tiles) {
-  constexpr double perOrder = 2.5, besides = 10, outOfCache = 1.3, kernelInTiles = 0.5;
+  constexpr double perOrder = 2.5, copiesAndProduct = 10, outOfCache = 1.3, kernelInTiles = 0.5;
   constexpr int highestOrderInCache = 16;
   const int order = __builtin_ctz(size.width) + __builtin_ctz(size.height);
-  const double perPixel = (order * perOrder + besides) * (order > highestOrderInCache ? outOfCache : 1);
+  const double perPixel = (order * perOrder + copiesAndProduct) * (order > highestOrderInCache ? outOfCache : 1);
   return (tiles + kernelInTiles) * size.width * size.height * perPixel;
 }
 
-void CyclicConvolver::takeKernel(int used) const {
+void CyclicConvolver::takeKernel(int usedColumns) const {
   const float scale = 1 / (float(plane_.width) * plane_.height);
-  plane_.columnsForward(0, used);
+  plane_.columnsForward(0, usedColumns);
   for (int k = 0; k < plane_.height / 2; k += lanes<float>) {
     plane_.fetch(k);
     plane_.rowsForward(k);
@@ -49,8 +51,8 @@ void CyclicConvolver::takeKernel(int used) const {
   }
 }
 
-void CyclicConvolver::convolve(int used, int first, int end) const {
-  plane_.columnsForward(0, used);
+void CyclicConvolver::convolve(int usedColumns, int first, int end) const {
+  plane_.columnsForward(0, usedColumns);
   for (int k = 0; k < plane_.height / 2; k += lanes<float>) {
     plane_.fetch(k);
     plane_.rowsForward(k);
@@ -69,7 +71,7 @@ void CyclicConvolver::multiplyRows(int k) const {
     return Complex<float>{firstRow(i).re * firstFactors(i).re, firstRow(i).im * firstFactors(i).im};
   };
 
-  // Two values of the spectrum's very first row are pairs of real coefficients.
+  // Two values of the spectrum's very first row each pack two real coefficients, which are multiplied separately.
   const Complex<float> lowest = productOfPairs(0), highest = productOfPairs(width / 2);
   for (int i = 0; i < width; ++i) rows(i, rows(i) * factors(i));
   if (k == 0) {

@@ -13,17 +13,17 @@ class CyclicConvolver {
   // The sides are powers of two.
   explicit CyclicConvolver(ImageSize size);
 
-  // Of the kernel and so many tiles, in the unit of DirectConvolver::costOf().
+  // Of transforming the kernel and convolving so many tiles, in the unit of DirectConvolver::costOf().
   static double costOf(ImageSize size, double tiles);
 
   explicit operator bool() const { return bool(memory_); }
   Image<float> tile() const { return {plane_.rows, {plane_.width, plane_.height}}; }
 
-  // What the tile holds becomes the kernel. For both, all but the first `used` columns must be zero.
-  void takeKernel(int used) const;
+  // What the tile holds becomes the kernel. Here and below, the tile must be zero beyond the used columns.
+  void takeKernel(int usedColumns) const;
 
-  // Only the columns from `first` to before `end` are results afterwards.
-  void convolve(int used, int first, int end) const;
+  // Convolves the tile in place. Only the columns from `first` to before `end` are transformed back.
+  void convolve(int usedColumns, int first, int end) const;
 
  private:
   using Floats = fourier::Floats;

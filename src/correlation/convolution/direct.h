@@ -1,5 +1,5 @@
-// Convolution as the sum of its products, for a run of neighbouring results at a time. Where a run reaches beyond the
-// image, its pixels are first copied into a window with zeros around them.
+// Convolution as the sum of its products. A run of neighbouring results is summed in registers. Where a run reaches
+// beyond the image, or the pixels of a row are not contiguous, they are first copied and padded with zeros.
 #pragma once
 #include "core/memory.h"
 #include "core/vector.h"
@@ -14,30 +14,30 @@ class DirectConvolver {
 
   explicit DirectConvolver(const Task& task);
 
-  // In the time of one result times one tap.
+  // The unit is the time for one tap of one result.
   static double costOf(const Task& task);
 
-  explicit operator bool() const { return bool(window_); }
-  ImageSize blockSize() const;
-  void prepare() const {}
-  void compute(ImageRect block) const;
+  explicit operator bool() const { return bool(padded_); }
+  ImageSize blockSize() const { return blockSize_; }
+  void prepare(const View<const float>&) const {}
+  void compute(const Task& block) const;  // which may also be the whole task
 
  private:
   // Enough for kernels of up to 120 taps and for up to 2960 results, whatever their shapes: these need no heap.
-  static constexpr int WindowOnStack = 6144;
+  static constexpr int FloatsOnStack = 6144;
 
+  // The pixels for some columns of a band: whole runs, with all that the kernel reaches to the left of them.
   struct Strip {
     Rows<const float> pixels;
-    int results;
+    int columns;
   };
 
-  int rowsUnder(int resultRows) const;
-  Strip stripAt(int x, int results, int top, int rows) const;
-  int computeStrip(ImageRect rest) const;
+  Strip stripAt(const Task& band, int column) const;
+  void computeBand(const Task& band) const;
 
-  const Task task_;
-  const SafeSize capacity_;
-  Buffer<float, WindowOnStack> window_;
+  const ImageSize blockSize_;
+  const SafeSize capacity_;  // at least the pixels for one run
+  Buffer<float, FloatsOnStack> padded_;
 };
 
 }  // namespace tessel::VARIANT::correlation

@@ -4,38 +4,41 @@
 
 namespace tessel::VARIANT::correlation {
 
-// Of the tiles that are square or twice as wide as high, the one that costs least.
-Folding FoldedConvolver::foldingFor(const Task& task) {
-  constexpr int lowestOrder = 10, highestOrder = 30;  // of the area; the highest holds the longest kernel
-  Folding best{{}, 0, HUGE_VAL};
+// Among the tiles that are square or twice as wide as high.
+Folding FoldedConvolver::cheapestFolding(const Task& task) {
+  constexpr int lowestOrder = 10, highestOrder = 30;  // log2 of the area; the highest holds the longest kernel
+  Folding best{{}, 0, 0, HUGE_VAL};
   for (int order = lowestOrder; order <= highestOrder; ++order) {
     const ImageSize tile{1 << (order + 1) / 2, 1 << order / 2};
-    Folding folding{tile, partsOf(task.kernel.width, tile.width / 2), 0};
-    if (folding.kernelRows > tile.height) continue;
-    const int tiles = partsOf(task.results.width, folding.resultsPerTile());
-    folding.cost = CyclicConvolver::costOf(tile, tiles);
-    if (folding.cost < best.cost) best = folding;
+    const int length = tile.width / 2, kernelSegments = partsOf(task.kernel.width, length);
+    if (kernelSegments > tile.height) continue;
+    const int resultsPerTile = std::min((tile.height - kernelSegments + 1) * length, task.results.width);
+    const int tiles = partsOf(task.results.width, resultsPerTile);
+    const double cost = CyclicConvolver::costOf(tile, tiles);
+    if (cost < best.cost) best = {tile, kernelSegments, resultsPerTile, cost};
     if (tiles == 1) break;
   }
   return best;
 }
 
-void FoldedConvolver::prepare() const {
+void FoldedConvolver::prepare(const View<const float>& kernel) const {
   const Image<float> tile = cyclic_.tile();
-  const int fold = folding_.fold();
+  const int length = folding_.segmentLength();
   fillRegion<float>(0, tile, tile.size());
-  for (int row = 0; row < folding_.kernelRows; ++row) copyIn(task_.kernel, {row * fold, 0, fold, 1}, tile.from(0, row));
-  cyclic_.takeKernel(fold);
+  for (int row = 0; row < folding_.kernelSegments; ++row)
+    copyIn(kernel, {row * length, 0, length, 1}, tile.from(0, row));
+  cyclic_.takeKernel(length);
 }
 
-void FoldedConvolver::compute(ImageRect block) const {
+// The results are the right halves of the rows, from the first row on that nothing has wrapped around into.
+void FoldedConvolver::compute(const Task& block) const {
   const Image<float> tile = cyclic_.tile();
-  const int fold = folding_.fold(), firstPixel = task_.origin.x + block.x - folding_.kernelRows * fold;
+  const int length = folding_.segmentLength(), firstPixel = block.origin.x - folding_.kernelSegments * length;
   for (int row = 0; row < tile.height; ++row)
-    copyIn(task_.image, {firstPixel + row * fold, 0, tile.width, 1}, tile.from(0, row));
-  cyclic_.convolve(tile.width, fold, tile.width);
-  for (int x = 0, row = folding_.kernelRows - 1; x < block.width; x += fold, ++row)
-    copyOut(tile.from(fold, row), task_.results.part({block.x + x, 0, std::min(fold, block.width - x), 1}));
+    copyIn(block.image, {firstPixel + row * length, 0, tile.width, 1}, tile.from(0, row));
+  cyclic_.convolve(tile.width, length, tile.width);
+  for (int x = 0, row = folding_.kernelSegments - 1; x < block.results.width; x += length, ++row)
+    copyOut(tile.from(length, row), block.results.part({x, 0, std::min(length, block.results.width - x), 1}));
 }
 
 }  // namespace tessel::VARIANT::correlation

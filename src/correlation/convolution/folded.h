@@ -1,5 +1,6 @@
-// Convolution of one row with another. A tile has many rows, so both are folded into it, a fold of pixels to a row.
-// Each row of the image begins with the fold before its own: nothing is lost where the kernel reaches across a crease.
+// Convolution of one long row with another through two-dimensional transforms. Both are cut into segments of half a
+// tile's width, one to a row of the tile. A kernel's segment is followed by zeros. An image's segment is preceded by
+// the segment before it, which makes each row an overlap-save convolution; the columns sum over the kernel's segments.
 #pragma once
 #include "correlation/convolution/cyclic.h"
 #include "correlation/convolution/task.h"
@@ -8,26 +9,24 @@ namespace tessel::VARIANT::correlation {
 
 struct Folding {
   ImageSize tile;
-  int kernelRows;
+  int kernelSegments, resultsPerTile;
   double cost;
 
-  int fold() const { return tile.width / 2; }
-  int resultsPerTile() const { return (tile.height - kernelRows + 1) * fold(); }
+  int segmentLength() const { return tile.width / 2; }
 };
 
 class FoldedConvolver {
  public:
-  static Folding foldingFor(const Task& task);
+  static Folding cheapestFolding(const Task& task);
 
-  FoldedConvolver(const Task& task, const Folding& folding) : task_(task), folding_(folding), cyclic_(folding.tile) {}
+  explicit FoldedConvolver(const Folding& folding) : folding_(folding), cyclic_(folding.tile) {}
 
   explicit operator bool() const { return bool(cyclic_); }
-  ImageSize blockSize() const { return {std::min(folding_.resultsPerTile(), task_.results.width), 1}; }
-  void prepare() const;
-  void compute(ImageRect block) const;
+  ImageSize blockSize() const { return {folding_.resultsPerTile, 1}; }
+  void prepare(const View<const float>& kernel) const;
+  void compute(const Task& block) const;
 
  private:
-  const Task task_;
   const Folding folding_;
   const CyclicConvolver cyclic_;
 };

@@ -13,31 +13,38 @@ inline Status checkOperands(Image<const float> a, Image<const float> b, Rows<flo
   return a.width > LongestLine - b.width || a.height > LongestLine - b.height ? StatusOutOfMemory : StatusOk;
 }
 
-// Vectors lie along rows: results that are too narrow for them are better computed lying down.
-inline Task laidDown(const Task& task) {
+// Vectors lie along rows: results that are too narrow for them are better computed with rows and columns exchanged.
+inline Task transposedIfNarrow(const Task& task) {
   const ImageSize size = task.results.size();
   return size.width < DirectConvolver::Run / 2 && size.height > size.width ? task.transposed() : task;
 }
 
-template <Convolver C, class Use, class... Plan>
-[[gnu::noinline]] Status withConvolver(const Task& task, Use use, const Plan&... plan) {
-  const C convolver(task, plan...);
+// Not inlined, so that only the chosen convolver takes room on the stack.
+template <Convolver C, class Plan, class Use>
+[[gnu::noinline]] Status withConvolver(const Plan& plan, const Task& task, Use use) {
+  const C convolver(plan);
   return convolver ? use(convolver, task) : StatusOutOfMemory;
 }
 
-// The status of use(convolver, task), where the task may have been laid down.
+template <class Use>
+Status withDirectConvolver(const Task& task, Use use) {
+  const Task wide = transposedIfNarrow(task);
+  return withConvolver<DirectConvolver>(wide, wide, use);
+}
+
+// The status of use(convolver, task), where the task may have been transposed.
 template <class Use>
 Status withCheapestConvolver(const Task& task, Use use) {
-  const Task lying = laidDown(task);
-  const double directCost = DirectConvolver::costOf(lying);
-  if (lying.results.height == 1) {
-    const Folding folding = FoldedConvolver::foldingFor(lying);
-    if (folding.cost < directCost) return withConvolver<FoldedConvolver>(lying, use, folding);
+  const Task wide = transposedIfNarrow(task);
+  const double directCost = DirectConvolver::costOf(wide);
+  if (wide.results.height == 1) {
+    const Folding folding = FoldedConvolver::cheapestFolding(wide);
+    if (folding.cost < directCost) return withConvolver<FoldedConvolver>(folding, wide, use);
   } else {
-    const Tiling tiling = TiledConvolver::tilingFor(task);
-    if (tiling.cost < directCost) return withConvolver<TiledConvolver>(task, use, tiling);
+    const Tiling tiling = OverlapSaveConvolver::cheapestTiling(task);
+    if (tiling.cost < directCost) return withConvolver<OverlapSaveConvolver>(tiling, task, use);
   }
-  return withConvolver<DirectConvolver>(lying, use);
+  return withDirectConvolver(task, use);
 }
 
 }  // namespace tessel::VARIANT::correlation

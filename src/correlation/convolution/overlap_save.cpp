@@ -3,44 +3,53 @@
 namespace tessel::VARIANT::correlation {
 namespace {
 
-// The powers of two that hold the kernel and are worth a thought.
+// The columns or the rows of a task.
+struct Axis {
+  int pixels, taps, origin, results;
+
+  // From this side on, one tile has enough zeros behind the pixels to yield all results.
+  int sideOfSingleTile() const { return std::max(origin + results, pixels + taps - 1 - origin); }
+  int resultsPerTile(int side) const { return side < sideOfSingleTile() ? side - taps + 1 : results; }
+  int tiles(int side) const { return partsOf(results, resultsPerTile(side)); }
+};
+
+// The powers of two that hold the kernel, up to where one tile suffices or the overlap has become negligible.
 template <class Visit>
 void forEachSide(Axis axis, int smallest, Visit visit) {
   constexpr int mostKernels = 32, alwaysConsidered = 256;
   for (int side = smallest;; side *= 2) {
     if (side >= axis.taps) visit(side);
-    if (side >= axis.sideForAll() || (side >= alwaysConsidered && side / mostKernels >= axis.taps)) return;
+    if (side >= axis.sideOfSingleTile() || (side >= alwaysConsidered && side / mostKernels >= axis.taps)) return;
   }
 }
 
 }  // namespace
 
-Tiling TiledConvolver::tilingFor(const Task& task) {
+Tiling OverlapSaveConvolver::cheapestTiling(const Task& task) {
   const Axis across{task.image.width, task.kernel.width, task.origin.x, task.results.width};
   const Axis down{task.image.height, task.kernel.height, task.origin.y, task.results.height};
-  Tiling best{across, down, {}, HUGE_VAL};
+  Tiling best{{}, {}, HUGE_VAL};
   forEachSide(across, CyclicConvolver::SmallestTile.width, [&](int width) {
     forEachSide(down, CyclicConvolver::SmallestTile.height, [&](int height) {
       const double cost = CyclicConvolver::costOf({width, height}, double(across.tiles(width)) * down.tiles(height));
-      if (cost < best.cost) best = {across, down, {width, height}, cost};
+      if (cost < best.cost) best = {{width, height}, {across.resultsPerTile(width), down.resultsPerTile(height)}, cost};
     });
   });
   return best;
 }
 
-void TiledConvolver::prepare() const {
-  fillTile(task_.kernel);
-  cyclic_.takeKernel(task_.kernel.width);
+void OverlapSaveConvolver::prepare(const View<const float>& kernel) const {
+  fillTile(kernel);
+  cyclic_.takeKernel(kernel.width);
 }
 
-void TiledConvolver::compute(ImageRect block) const {
-  const Axis::Span x = tiling_.across.spanOf(block.x, block.width), y = tiling_.down.spanOf(block.y, block.height);
-  fillTile(task_.image.part({x.firstPixel, y.firstPixel, x.pixels, y.pixels}));
-  cyclic_.convolve(x.pixels, x.firstResult, x.firstResult + block.width);
-  copyOut(cyclic_.tile().from(x.firstResult, y.firstResult), task_.results.part(block));
+void OverlapSaveConvolver::compute(const Task& block) const {
+  fillTile(block.image);
+  cyclic_.convolve(block.image.width, block.origin.x, block.origin.x + block.results.width);
+  copyOut(cyclic_.tile().from(block.origin.x, block.origin.y), block.results);
 }
 
-void TiledConvolver::fillTile(const View<const float>& pixels) const {
+void OverlapSaveConvolver::fillTile(const View<const float>& pixels) const {
   copyIn(pixels, {0, 0, tiling_.tile.width, tiling_.tile.height}, cyclic_.tile());
 }
 

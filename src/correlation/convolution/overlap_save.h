@@ -1,26 +1,30 @@
-// Convolution through Fourier transforms of overlapping tiles.
+// Convolution by the overlap-save method: the image is cut into tiles that overlap by the kernel's size less one, each
+// is convolved cyclically, and only those of its results are kept that nothing has wrapped around into.
 #pragma once
 #include "correlation/convolution/cyclic.h"
 #include "correlation/convolution/task.h"
-#include "correlation/convolution/tiling.h"
 
 namespace tessel::VARIANT::correlation {
 
-class TiledConvolver {
- public:
-  static Tiling tilingFor(const Task& task);
+struct Tiling {
+  ImageSize tile, resultsPerTile;
+  double cost;
+};
 
-  TiledConvolver(const Task& task, const Tiling& tiling) : task_(task), tiling_(tiling), cyclic_(tiling.tile) {}
+class OverlapSaveConvolver {
+ public:
+  static Tiling cheapestTiling(const Task& task);
+
+  explicit OverlapSaveConvolver(const Tiling& tiling) : tiling_(tiling), cyclic_(tiling.tile) {}
 
   explicit operator bool() const { return bool(cyclic_); }
-  ImageSize blockSize() const { return tiling_.resultsPerTile(); }
-  void prepare() const;
-  void compute(ImageRect block) const;
+  ImageSize blockSize() const { return tiling_.resultsPerTile; }
+  void prepare(const View<const float>& kernel) const;
+  void compute(const Task& block) const;
 
  private:
   void fillTile(const View<const float>& pixels) const;
 
-  const Task task_;
   const Tiling tiling_;
   const CyclicConvolver cyclic_;
 };

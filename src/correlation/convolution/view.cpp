@@ -8,7 +8,7 @@ namespace tessel::VARIANT::correlation {
 namespace {
 
 void copyPixels(View<const float> from, View<float> to) {
-  if (from.isDense() && to.isDense()) return copyRegion<float>(from, to, to.size());
+  if (from.isContiguous() && to.isContiguous()) return copyRegion<float>(from, to, to.size());
   for (int y = 0; y < to.height; ++y)
     for (int x = 0; x < to.width; ++x) storeAs<uint32_t>(to.at(x, y), load<uint32_t>(from.at(x, y)));
 }
@@ -20,18 +20,18 @@ void clear(Rows<float> rows, ImageRect area) {
 
 }  // namespace
 
-void copyIn(const View<const float>& from, ImageRect window, Rows<float> to) {
-  const int left = std::max(0, -window.x), right = std::min(window.width, from.width - window.x);
-  const int top = std::max(0, -window.y), bottom = std::min(window.height, from.height - window.y);
+void copyIn(const View<const float>& from, ImageRect area, Rows<float> to) {
+  const int left = std::max(0, -area.x), right = std::min(area.width, from.width - area.x);
+  const int top = std::max(0, -area.y), bottom = std::min(area.height, from.height - area.y);
   const ImageSize inside{right - left, bottom - top};
-  if (isEmpty(inside)) return clear(to, {0, 0, window.width, window.height});
+  if (isEmpty(inside)) return clear(to, {0, 0, area.width, area.height});
 
-  clear(to, {0, 0, window.width, top});
+  clear(to, {0, 0, area.width, top});
   clear(to, {0, top, left, inside.height});
-  copyPixels(from.part({window.x + left, window.y + top, inside.width, inside.height}),
+  copyPixels(from.part({area.x + left, area.y + top, inside.width, inside.height}),
              Image<float>(to.from(left, top), inside));
-  clear(to, {right, top, window.width - right, inside.height});
-  clear(to, {0, bottom, window.width, window.height - bottom});
+  clear(to, {right, top, area.width - right, inside.height});
+  clear(to, {0, bottom, area.width, area.height - bottom});
 }
 
 void copyOut(Rows<const float> from, const View<float>& to) { copyPixels(Image<const float>(from, to.size()), to); }

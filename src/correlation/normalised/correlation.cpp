@@ -42,7 +42,7 @@ inline V normalised(V sums, V energies, float norm, float leastEnergy) {
 void normalise(View<float> sums, WindowEnergies::Block windows, TemplateTerms terms) {
   using V = Vector<float>;
   const float least = float(greater(NoiseFloor * windows.inSight, terms.leastEnergy));
-  const int inVectors = sums.isDense() ? sums.width / lanesOf<V> * lanesOf<V> : 0;
+  const int inVectors = sums.isContiguous() ? sums.width / lanesOf<V> * lanesOf<V> : 0;
   for (int y = 0; y < sums.height; ++y) {
     float* const row = sums[y];
     const float* const energies = windows.energies[y];
@@ -60,13 +60,13 @@ Status correlateBlocks(const Convolver auto& convolver, const Task& task, Image<
   if (!windows) return StatusOutOfMemory;
 
   const TemplateTerms terms = makeKernel<level>(tpl, kernel);
-  convolver.prepare();
-  forEachBlockOf(task.results.size(), convolver.blockSize(), [&](ImageRect block) {
-    const ImageRect corners{block.x - task.kernel.width / 2, block.y - task.kernel.height / 2, block.width,
-                            block.height};
-    const WindowEnergies::Block energies = windows.measure<level>(task.image, corners);
+  convolver.prepare(task.kernel);
+  forEachBlockOf(task, convolver.blockSize(), [&](const Task& block) {
+    const ImageRect corners{block.origin.x - task.kernel.width + 1, block.origin.y - task.kernel.height + 1,
+                            block.results.width, block.results.height};
+    const WindowEnergies::Block energies = windows.measure<level>(block.image, corners);
     convolver.compute(block);
-    normalise(task.results.part(block), energies, terms);
+    normalise(block.results, energies, terms);
   });
   return StatusOk;
 }
