@@ -1,5 +1,7 @@
 #include <fftw3.h>
 
+#include <cmath>
+
 #include "routines.h"
 #include "support/race.h"
 
@@ -74,6 +76,18 @@ Work callOf(decltype(&ConvFull_32f_C1R) routine, const Noise<float>& a, const No
   };
 }
 
+// Noise of which some pixels are replaced by a value, against plain noise.
+void addAgainstNoise(const std::string& name, Shapes shapes, float value, bool (*isReplaced)(int x, int y)) {
+  add("CrossCorrSame_NormLevel_32f_C1R/" + shapes.name() + "/" + name, [=](State& state) {
+    const Noise<float> image(shapes.image), noise(shapes.image), tpl(shapes.kernel), dst(shapes.image);
+    for (int y = 0; y < shapes.image.height; ++y)
+      for (int x = 0; x < shapes.image.width; ++x)
+        if (isReplaced(x, y)) *image.data(x, y) = value;
+    race(state, callOf(CrossCorrSame_NormLevel_32f_C1R, image, tpl, dst),
+         {{"noise", callOf(CrossCorrSame_NormLevel_32f_C1R, noise, tpl, dst)}});
+  });
+}
+
 BENCHMARKS() {
   const Shapes convolutions[] = {{{512, 512}, {31, 31}},
                                  {{1024, 1024}, {63, 63}},
@@ -99,6 +113,12 @@ BENCHMARKS() {
         const Noise<float> image(shapes.image), tpl(shapes.kernel), dst(shapes.image);
         race(state, callOf(routine, image, tpl, dst), {copyOf(dst.bytes())});
       });
+
+  // Black squares make a correlation look for outliers; NaNs make it compute twice.
+  for (const Shapes shapes : {Shapes{FullHd, {5, 5}}, {FullHd, {32, 32}}}) {
+    addAgainstNoise("black-squares", shapes, 0, [](int x, int y) { return (x / 70 + y / 70) % 3 == 0; });
+    addAgainstNoise("NaNs", shapes, NAN, [](int x, int y) { return x % 10 == 0 && y % 10 == 0; });
+  }
 }
 
 }  // namespace

@@ -407,8 +407,12 @@ TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1S
  *
  * The template's sum of squares counts as at least 2^-46. The result is 0 where there is nothing to compare: where the
  * window's sum of squares is below 2^-23 (Norm) or 2^-46 of the template's (NormLevel), or below about 2^-44 of that of
- * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Rounding errors and what is not finite
- * spread as in a convolution through Fourier transforms.
+ * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Rounding errors spread as in a convolution
+ * through Fourier transforms.
+ *
+ * An outlier, a pixel that is not finite or hundreds of times brighter than most around it, spoils at most the results
+ * whose windows hold it: its surroundings are computed again without it. With outliers all over, however many, a call
+ * takes up to four times as long, and nearly as much more for each further group that is hundreds of times brighter.
  *
  * Statuses: StatusNullPointer, StatusBadSize (also a template wider or higher than the source), StatusBadStep (not
  * positive), StatusOutOfMemory. */

@@ -1,6 +1,9 @@
 // The convolution and both correlations.
+#include <cfloat>
 #include <vector>
 
+#include "core/image.h"
+#include "core/vector.h"
 #include "routines.h"
 #include "support/support.h"
 
@@ -163,14 +166,53 @@ TEST(Correlation, FindsAFaintPatternInABrightImage) {
   }
 }
 
+// Each outlier drowns the next. The faintest is one of the whole numbers, so the windows that hold it are judged too.
+TEST(Correlation, ConfinesOutliersToTheirWindowsByEveryMethod) {
+  const float outliers[] = {NAN, -INFINITY, FLT_MAX, -1e15f};
+  Random random;
+  int turn = 0;
+  for (const Shapes shapes : {Shapes{{250, 70}, {3, 2}}, {{70, 60}, {15, 16}}, {{1, 2500}, {1, 200}}}) {
+    const Numbers tpl(shapes.kernel, random, 0, 255);
+    Numbers image(shapes.image, random, 0, 15), isSpoiled(shapes.image);
+    image.at(image.width / 2, image.height / 8) = 10'000'000;
+    const Picture<float> src = image.picture(placement(turn++));
+    for (int i = 0; i < 4; ++i) {  // from corner to corner
+      const int outlierX = (image.width - 1) * i / 3, outlierY = (image.height - 1) * i / 3;
+      store(src.data(outlierX, outlierY), outliers[i]);
+      for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+          isSpoiled.at(x, y) |= isInside({outlierX - x + tpl.width / 2, outlierY - y + tpl.height / 2}, shapes.kernel);
+    }
+    for (const Routine routine : {Norm, NormLevel}) {
+      const Picture<float> dst(image.width, image.height, placement(turn));
+      ASSERT_EQ(call(routine, src, tpl.picture(), dst), StatusOk);
+      const auto expected = [&](int x, int y) {
+        return isSpoiled(x, y) ? dst(x, y) : correlationOf(routine, image, tpl, x, y);
+      };
+      EXPECT_TRUE(matches(dst, expected, 1e-4)) << shapes;
+    }
+  }
+}
+
+TEST(Correlation, FindsAPatternBesideAWideAreaOfMissingData) {
+  Random random;
+  const Picture<float> image(120, 40, tight, [&](int x, int) { return x < 90 ? -FLT_MAX : random.real(0, 1); });
+  const Picture<float> tpl(3, 3, tight, [&](int x, int y) { return image(90 + x, 29 + y); }), dst(120, 40);
+  ASSERT_EQ(call(NormLevel, image, tpl, dst), StatusOk);
+  EXPECT_NEAR(dst(91, 30), 1, 1e-4);
+}
+
 TEST(Correlation, CopesWithExtremeImagesAndTemplates) {
   Random random;
   const Numbers image({40, 30}, random, 0, 255), tpl({5, 4}, random, 0, 255);
+  Numbers nearlyFlat({7, 7}, 60000 << 8);
+  ++nearlyFlat.at(1, 1);
   for (const Routine routine : {Norm, NormLevel}) {
     expectCorrelation(routine, image, tpl, 0, 0x1p40f);
     expectCorrelation(routine, Numbers({40, 30}), tpl, 1);
     expectCorrelation(routine, image, Numbers({5, 4}), 2);
     expectCorrelation(routine, image, Numbers({5, 4}, 77), 3);
+    expectCorrelation(routine, image, nearlyFlat, 4, 0x1p-8f);
 
     const Picture<float> dst(40, 30);
     ASSERT_EQ(call(routine, image.picture(tight, 0x1p-36f), tpl.picture(), dst), StatusOk);

@@ -11,7 +11,7 @@ constexpr int Lanes = lanesOf<Doubles>;
 
 // Every lane plus all that come before it.
 template <class V>
-inline V runningTotals(V v) {
+inline V prefixSums(V v) {
   if constexpr (lanesOf<V> >= 2) v += interleaved<0>(V{}, v);
   if constexpr (lanesOf<V> == 4) v += shuffle(v, V{}, [](int j) { return j < 2 ? 4 + j : 1; });
   return v;
@@ -23,26 +23,27 @@ inline V lastInAllLanes(V v) {
   else return v;
 }
 
-// Adds to the sums of neighbouring columns, from the left to the right, and totals them up if that is wanted.
-template <bool totalsUp>
-struct Sweep {
-  double *columns, *before;
+// Adds to the sums of neighbouring columns, which must come from left to right, and may write their prefix sums.
+template <bool withPrefixes>
+struct ColumnUpdate {
+  double *columns, *prefixes;
   Doubles total{};
 
   void add(int x, Doubles change) {
     const Doubles sums = load<Doubles>(columns + x) + change;
     storeAs<Doubles>(columns + x, sums);
-    if constexpr (totalsUp) {
-      const Doubles totals = runningTotals(sums);
-      storeAs<Doubles>(before + x + 1, total + totals);
+    if constexpr (withPrefixes) {
+      const Doubles totals = prefixSums(sums);
+      storeAs<Doubles>(prefixes + x + 1, total + totals);
       total += lastInAllLanes(totals);
     }
   }
 };
 
-template <Level level, bool totalsUp>
-void slideDown(const float* entering, const float* leaving, int columns, Sweep<totalsUp> values,
-               Sweep<totalsUp> squares) {
+template <Level level, bool withPrefixes>
+void slideDown(const float* entering, const float* leaving, int columns, ColumnUpdate<withPrefixes> values,
+               ColumnUpdate<withPrefixes> squares) {
+#pragma GCC unroll 4
   for (int x = 0; x < columns; x += Lanes) {
     const Doubles in = widened<double>(entering + x), out = widened<double>(leaving + x);
     if constexpr (level == Level::Mean) values.add(x, in - out);
@@ -51,16 +52,17 @@ void slideDown(const float* entering, const float* leaving, int columns, Sweep<t
 }
 
 template <Level level>
-void writeEnergies(const double* valuesBefore, const double* squaresBefore, ImageSize window, int count, float* to) {
-  const Doubles share = spread<Doubles>(1 / (double(window.width) * window.height));
+void writeEnergies(const double* valuePrefixes, const double* squarePrefixes, ImageSize window, int count, float* to) {
+  const Doubles inverseArea = spread<Doubles>(1 / (double(window.width) * window.height));
+#pragma GCC unroll 4
   for (int x = 0; x < count; x += Lanes) {
-    const auto inWindow = [=](const double* before) {
-      return load<Doubles>(before + x + window.width) - load<Doubles>(before + x);
+    const auto inWindow = [=](const double* prefixes) {
+      return load<Doubles>(prefixes + x + window.width) - load<Doubles>(prefixes + x);
     };
-    Doubles energy = inWindow(squaresBefore);
+    Doubles energy = inWindow(squarePrefixes);
     if constexpr (level == Level::Mean) {
-      const Doubles sum = inWindow(valuesBefore);
-      energy = multiplyAdd(-share * sum, sum, energy);
+      const Doubles sum = inWindow(valuePrefixes);
+      energy = multiplyAdd(-inverseArea * sum, sum, energy);
     }
     storeAs<Vector<float, Lanes>>(to + x, converted<float>(energy));
   }
@@ -81,35 +83,39 @@ WindowEnergies::WindowEnergies(ImageSize window, ImageSize largestBlock)
   if (!memory_) return;
   for (Sums* sums : {&values_, &squares_}) {
     *sums = {memory_.take<double>(stride_), memory_.take<double>(stride_ + Lanes) + Lanes - 1};
-    sums->before[0] = 0;  // the others are written in aligned vectors
+    sums->prefixes[0] = 0;  // placed so that the others are written in aligned vectors
   }
   rows_ = rowsAt(memory_.take<float>(stride_ * (largestBlock.height + window.height)), stride_);
 }
 
-// The pixels lie below a black row, which is the first to leave. Energies take the place of the row that has just left.
+// The first window begins in column 0 of row 1.
+Image<float> WindowEnergies::copyPixels(const Task& block) const {
+  const int left = window_.width - 1 - block.origin.x, top = window_.height - 1 - block.origin.y;
+  const ImageSize padded{columnsUnder(block.results.width, window_), block.results.height + window_.height - 1};
+  copyIn(block.image, {-left, -top, padded.width, padded.height}, rows_.from(0, 1));
+  return {rows_.from(left, 1 + top), block.image.size()};
+}
+
+// Row 0 is zero and the first to leave the windows. Energies take the place of the row that has just left.
 template <Level level>
-WindowEnergies::Block WindowEnergies::measure(const View<const float>& image, ImageRect block) const {
+Energies WindowEnergies::measure(ImageSize block) const {
   const int columns = columnsUnder(block.width, window_);
   zero(rows_[0], columns);
   zero(values_.columns, columns);
   zero(squares_.columns, columns);
-  const ImageRect under{block.x, block.y, columns, block.height + window_.height - 1};
-  const int right = std::min(image.width, block.x + block.width + window_.width - 1);
-  copyIn(image.part({0, 0, right, image.height}), under, rows_.from(0, 1));
-
   for (int y = 1; y < window_.height; ++y)
     slideDown<level, false>(rows_[y], rows_[0], columns, {values_.columns, nullptr}, {squares_.columns, nullptr});
-  double inSight = 0;
+  double peak = 0;
   for (int y = 0; y < block.height; ++y) {
-    slideDown<level, true>(rows_[y + window_.height], rows_[y], columns, {values_.columns, values_.before},
-                           {squares_.columns, squares_.before});
-    writeEnergies<level>(values_.before, squares_.before, window_, block.width, rows_[y]);
-    inSight = greater(squares_.before[columns], inSight);
+    slideDown<level, true>(rows_[y + window_.height], rows_[y], columns, {values_.columns, values_.prefixes},
+                           {squares_.columns, squares_.prefixes});
+    writeEnergies<level>(values_.prefixes, squares_.prefixes, window_, block.width, rows_[y]);
+    peak = greater(squares_.prefixes[columns], peak);
   }
-  return {rows_, inSight};
+  return {rows_, peak};
 }
 
-template WindowEnergies::Block WindowEnergies::measure<Level::Zero>(const View<const float>&, ImageRect) const;
-template WindowEnergies::Block WindowEnergies::measure<Level::Mean>(const View<const float>&, ImageRect) const;
+template Energies WindowEnergies::measure<Level::Zero>(ImageSize) const;
+template Energies WindowEnergies::measure<Level::Mean>(ImageSize) const;
 
 }  // namespace tessel::VARIANT::correlation

@@ -1,33 +1,36 @@
-// The energy of the pixels under a template, for a block of its places. Sums of columns slide down the image, and a
-// window's sum is the difference of two running totals along them, all in double precision.
+// The energies of the windows, the pixels under the template, for a block of results. Sums over each column of a window
+// slide down the image, and a window's sum is the difference of two prefix sums of these, all in double precision.
 #pragma once
 #include "core/memory.h"
-#include "correlation/convolution/view.h"
+#include "correlation/convolution/task.h"
 
 namespace tessel::VARIANT::correlation {
 
 // Energy is the sum of the squared distances from this level.
 enum class Level { Zero, Mean };
 
+struct Energies {
+  Rows<float> ofWindows;
+  double peak;  // the largest prefix sum of squares: rounding errors are in proportion to it
+};
+
 class WindowEnergies {
  public:
-  struct Block {
-    Rows<float> energies;
-    double inSight;  // the largest sum of squares under a row of windows, of which rounding errors are a share
-  };
-
   WindowEnergies(ImageSize window, ImageSize largestBlock);
 
   explicit operator bool() const { return bool(memory_); }
 
-  // The block counts the windows' top left corners. Outside the image all is zero.
+  // A copy of the block's image, which the caller may change before it is measured.
+  Image<float> copyPixels(const Task& block) const;
+
+  // Uses that copy up. Outside it all is zero.
   template <Level level>
-  Block measure(const View<const float>& image, ImageRect block) const;
+  Energies measure(ImageSize block) const;
 
  private:
   // For one row of windows: the sum of each column, and that of all columns before each.
   struct Sums {
-    double *columns, *before;
+    double *columns, *prefixes;
   };
 
   const ImageSize window_;
