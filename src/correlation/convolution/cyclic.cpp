@@ -31,12 +31,13 @@ CyclicConvolver::CyclicConvolver(ImageSize size) : memory_(nullptr, bytesFor(siz
 }
 
 // The constants are measured. For each pixel, the transforms cost in proportion to log2 of the area, the order; copies
-// and the product add to that.
+// and the product add to that. Beyond the cache every doubling costs more, and takes scarce address space as well.
 double CyclicConvolver::costOf(ImageSize size, double tiles) {
-  constexpr double perOrder = 2.5, copiesAndProduct = 10, outOfCache = 1.3, kernelInTiles = 0.5;
+  constexpr double perOrder = 2.5, copiesAndProduct = 10, kernelInTiles = 0.5, outOfCache = 1.18, perDoubling = 0.12;
   constexpr int highestOrderInCache = 16;
-  const int order = __builtin_ctz(size.width) + __builtin_ctz(size.height);
-  const double perPixel = (order * perOrder + copiesAndProduct) * (order > highestOrderInCache ? outOfCache : 1);
+  const int order = __builtin_ctz(size.width) + __builtin_ctz(size.height), doublings = order - highestOrderInCache;
+  const double perPixel =
+      (order * perOrder + copiesAndProduct) * (doublings > 0 ? outOfCache + doublings * perDoubling : 1);
   return (tiles + kernelInTiles) * size.width * size.height * perPixel;
 }
 
