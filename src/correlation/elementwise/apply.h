@@ -10,9 +10,9 @@ namespace tessel::VARIANT::correlation {
 
 // ---- Arrays ----
 
-// Less than a block is filled up with ones, which no operation objects to.
+// Fewer elements than a block are padded with ones, for which no operation reports a warning.
 template <int block, class From, class To, class Change>
-inline void changeFew(const From* src, To* dst, size_t count, Change change) {
+inline void changePartialBlock(const From* src, To* dst, size_t count, Change change) {
   From from[block];
   To to[block] = {};
   for (From& element : from) element = 1;
@@ -26,7 +26,7 @@ inline void changeFew(const From* src, To* dst, size_t count, Change change) {
 // block overlaps the one before it, so it is computed before anything is written.
 template <int block, class From, class To, class Change>
 inline void forEachBlock(const From* src, To* dst, size_t count, Change change) {
-  if (count < block) return changeFew<block>(src, dst, count, change);
+  if (count < block) return changePartialBlock<block>(src, dst, count, change);
   const size_t last = count - block;
   To end[block];
   change(src + last, dst + last, end);
@@ -37,19 +37,39 @@ inline void forEachBlock(const From* src, To* dst, size_t count, Change change) 
 
 // ---- Images ----
 
-// How a row falls into vectors. A block is the fewest of them that end with a pixel.
+// A block is the fewest whole vectors that hold whole pixels, so a lane has the same channel in every block.
 template <class T, class Pixel>
-struct Blocks {
-  // The fourth float of a pixel may be in use by others. Narrower fourth elements are written back as they were read.
+struct BlockShape {
+  // The fourth float of a pixel may be another thread's. Narrower fourth elements are written back as they were read.
   static constexpr bool skipsFourth = Pixel::keepsFourth && (sizeof(T) == 4 || !hasVectors);
   static constexpr int lanesUsed = skipsFourth ? std::min(lanes<T>, 4) : lanes<T>;
   static constexpr int elements = std::lcm(lanesUsed, Pixel::samples), vectors = elements / lanesUsed;
   using V = Vector<T, lanesUsed>;
 };
 
+// One value for each channel, repeated to line up with the vectors of a block. Other samples get 0.
+template <class T, class Pixel, class Lane = T>
+class ChannelVectors {
+  using Block = BlockShape<Lane, Pixel>;
+
+ public:
+  explicit ChannelVectors(T value) : ChannelVectors(&value) {}
+  explicit ChannelVectors(const T* values) {
+    Lane elements[Block::elements] = {};
+    for (int i = 0; i < Block::elements; i += Pixel::samples)
+      std::memcpy(elements + i, values, Pixel::channels * sizeof(T));
+    std::memcpy(vectors_, elements, sizeof elements);
+  }
+
+  auto operator[](int i) const { return vectors_[i]; }
+
+ private:
+  typename Block::V vectors_[Block::vectors];
+};
+
 template <class T, class Pixel, class Change>
 inline void changePixel(const T* from, T* to, Change change) {
-  using V = typename Blocks<T, Pixel>::V;
+  using V = typename BlockShape<T, Pixel>::V;
   if constexpr (SeveralLanes<V>) {
     const V changed = change(0, load<V>(from), V{});
     std::memcpy(to, &changed, Pixel::channels * sizeof(T));
@@ -60,8 +80,8 @@ inline void changePixel(const T* from, T* to, Change change) {
 
 template <class T, class Pixel, class Change>
 inline void changeBlock(const T* from, const T* old, T* to, Change change) {
-  using V = typename Blocks<T, Pixel>::V;
-  for (int i = 0; i < Blocks<T, Pixel>::vectors; ++i) {
+  using V = typename BlockShape<T, Pixel>::V;
+  for (int i = 0; i < BlockShape<T, Pixel>::vectors; ++i) {
     const int x = i * lanesOf<V>;
     const V before = load<V>(old + x), changed = change(i, load<V>(from + x), before);
     if constexpr (Pixel::keepsFourth) {
@@ -77,10 +97,10 @@ inline void changeBlock(const T* from, const T* old, T* to, Change change) {
 // dst = change(i, src, dst) for every vector, which is the i-th of its block.
 template <class Pixel, class T, class Change>
 [[gnu::flatten]] inline void changeVectors(Image<const T> src, Rows<T> dst, Change change) {
-  constexpr int block = Blocks<T, Pixel>::elements;
+  constexpr int block = BlockShape<T, Pixel>::elements;
   const size_t count = size_t(std::max(src.width, 0)) * Pixel::samples;
   for (int y = 0; y < src.height; ++y) {
-    if constexpr (!hasVectors || Blocks<T, Pixel>::skipsFourth) {
+    if constexpr (!hasVectors || BlockShape<T, Pixel>::skipsFourth) {
       for (size_t x = 0; x < count; x += block) changePixel<T, Pixel>(src[y] + x, dst[y] + x, change);
     } else {
       forEachBlock<block>(src[y], dst[y], count,

@@ -54,16 +54,18 @@ inline void storeRounded(T* to, V v) {
 // ---- Integers ----
 
 // 64-bit integers have more digits than doubles. But where a root is halfway between two results, the integer is a
-// multiple of 4^(scaleFactor - 1): of the bits below that, it only matters whether any is set.
-inline uint64_t lesserBitsFor(int32_t scaleFactor) {
+// multiple of 4^(scaleFactor - 1): of the bits below that, it only matters whether any is set. The highest of them
+// becomes the sticky bit that says so, and the mask covers the others.
+inline uint64_t stickyMaskFor(int32_t scaleFactor) {
   return ((uint64_t(1) << 2 * (std::clamp(scaleFactor, 1, 32) - 1)) - 1) / 2;
 }
 
-inline Vector<double> widenedLong(const int64_t* from, uint64_t lesserBits) {
+inline Vector<double> widenedInt64(const int64_t* from, uint64_t stickyMask) {
   using Bits = Vector<uint64_t, lanes<double>>;
-  const Bits given = load<Bits>(from), x = (given | ((given & lesserBits) + lesserBits)) & ~lesserBits;
+  const Bits given = load<Bits>(from), x = (given | ((given & stickyMask) + stickyMask)) & ~stickyMask;
 
-  // Each half becomes the fraction of a power of two, which is then taken away. The upper one is made positive first.
+  // No instruction converts 64-bit lanes. Each half is made the mantissa of a power of two, which is then subtracted.
+  // The upper half is offset by 2^63 first, which takes its sign away.
   const auto upper = std::bit_cast<Vector<double>>(x >> 32 ^ std::bit_cast<uint64_t>(0x1p84 + 0x1p63));
   const auto lower = std::bit_cast<Vector<double>>((x & UINT32_MAX) | std::bit_cast<uint64_t>(0x1p52));
   return upper - (0x1p84 + 0x1p63 + 0x1p52) + lower;
@@ -73,11 +75,11 @@ template <class S, class T, class To>
 [[gnu::flatten]] bool scaledRootsIn(const T* src, To* dst, int32_t n, int32_t scaleFactor) {
   using V = Vector<S>;
   const S scale = multiplierFor<S>(scaleFactor);
-  const uint64_t lesserBits = lesserBitsFor(scaleFactor);
+  const uint64_t stickyMask = stickyMaskFor(scaleFactor);
   Truths<V> negatives{};
   forEachBlock<lanes<S>>(src, dst, n, [&](const T* from, const To*, To* to) {
     V x;
-    if constexpr (sizeof(T) == 8) x = widenedLong(from, lesserBits);
+    if constexpr (sizeof(T) == 8) x = widenedInt64(from, stickyMask);
     else x = widened<S>(from);
     negatives |= x < 0;
     storeRounded(to, squareRoot(greater(x, V{})) * scale);
@@ -97,21 +99,23 @@ int32_t scaledRoots(const T* src, To* dst, int32_t n, int32_t scaleFactor) {
 
 // ---- Complex numbers ----
 
-// The larger part of the root of a + bi, neither of which is negative. The squares of doubles may not fit into one.
+// The real part, which is the larger, of the root of a + bi where neither is negative. Doubles whose squares would
+// overflow or underflow are scaled first.
 template <class T, class V>
 inline V largerPartOfRoot(V a, V b) {
-  V unit = spread<V>(1);
+  const V one = spread<V>(1);
+  V unscale = one;
   if constexpr (std::is_same_v<T, double>) {
     const auto isHuge = greater(a, b) > 0x1p500, isTiny = greater(a, b) < 0x1p-400;
-    const V shrink = isHuge ? 0x1p-600 : isTiny ? 0x1p600 : unit;
-    unit = isHuge ? 0x1p300 : isTiny ? 0x1p-300 : unit;
-    a *= shrink;
-    b *= shrink;
+    const V scale = isHuge ? 0x1p-600 : isTiny ? 0x1p600 : one;
+    unscale = isHuge ? 0x1p300 : isTiny ? 0x1p-300 : one;
+    a *= scale;
+    b *= scale;
   }
-  return squareRoot((squareRoot(a * a + b * b) + a) / 2) * unit;
+  return squareRoot((squareRoot(a * a + b * b) + a) / 2) * unscale;
 }
 
-// Real and imaginary parts in turn become a vector of each, and back.
+// Turns interleaved real and imaginary parts into a vector of each. It is its own inverse.
 template <class V>
 inline void regroup(V& first, V& second) {
   if constexpr (SeveralLanes<V>) second = interleaved<1>(std::exchange(first, interleaved<0>(first, second)), second);

@@ -9,43 +9,27 @@
 namespace tessel::VARIANT {
 namespace correlation {
 
-// Without vectors, elements travel as bits and are numbers only to be compared.
+// Without vectors, elements are moved as integers, since the x87 unit would quiet signalling NaNs. They are numbers
+// only to be compared.
 template <class T>
-using Carried = std::conditional_t<hasVectors, T, BitsOf<T>>;
+using Stored = std::conditional_t<hasVectors, T, BitsOf<T>>;
 
 template <class T, class V>
-inline auto number(V carried) {
-  return std::bit_cast<LanesLike<T, V>>(carried);
+inline auto number(V stored) {
+  return std::bit_cast<LanesLike<T, V>>(stored);
 }
 
 // One value for images of one channel, else an array with one for each channel.
 template <class T, class Pixel>
 using PerChannel = std::conditional_t<Pixel::samples == 1, T, const T*>;
 
-// Such values, repeated so that they lie beside the vectors of a block.
 template <class T, class Pixel>
-class Pattern {
-  using Block = Blocks<Carried<T>, Pixel>;
-
- public:
-  explicit Pattern(T value) : Pattern(&value) {}
-  explicit Pattern(const T* values) {
-    Carried<T> elements[Block::elements] = {};
-    for (int i = 0; i < Block::elements; i += Pixel::samples)
-      std::memcpy(elements + i, values, Pixel::channels * sizeof(T));
-    std::memcpy(vectors_, elements, sizeof elements);
-  }
-
-  auto operator[](int i) const { return vectors_[i]; }
-
- private:
-  typename Block::V vectors_[Block::vectors];
-};
+using Constants = ChannelVectors<T, Pixel, Stored<T>>;
 
 // dst = rule(i, src) for every vector, which is the i-th of its block.
 template <class Pixel, class T, class Rule>
 inline void applyRule(Image<const T> src, Rows<T> dst, Rule rule) {
-  changeVectors<Pixel>(src.template as<const Carried<T>>(), dst.template as<Carried<T>>(),
+  changeVectors<Pixel>(src.template as<const Stored<T>>(), dst.template as<Stored<T>>(),
                        [rule]<class V>(int i, V x, V) { return V(rule(i, x)); });
 }
 
@@ -56,7 +40,7 @@ template <class T, class Pixel>
 void clamp(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
            PerChannel<T, Pixel> threshold, int32_t isGreater) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, Pixel> limits(threshold);
+  const Constants<T, Pixel> limits(threshold);
   const Image<const T> from(src, srcStep, {width, height});
   const auto lower = [=](int i, auto x) {
     if constexpr (hasVectors) return lesser(x, limits[i]);
@@ -75,7 +59,7 @@ template <class T, class Pixel, bool isGreater>
 void toValueOneWay(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
                    PerChannel<T, Pixel> threshold, PerChannel<T, Pixel> value) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, Pixel> limits(threshold), values(value);
+  const Constants<T, Pixel> limits(threshold), values(value);
   applyRule<Pixel, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=](int i, auto x) {
     if constexpr (isGreater) return number<T>(limits[i]) < number<T>(x) ? values[i] : x;
     else return number<T>(limits[i]) <= number<T>(x) ? x : values[i];
@@ -89,13 +73,14 @@ void toValue(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t wid
   kernel(src, srcStep, dst, dstStep, width, height, threshold, value);
 }
 
-// An element that is beyond both thresholds, because these have changed places, becomes the union of both values' bits.
+// An element that is beyond both thresholds, because the lower lies above the upper, becomes the bitwise OR of both
+// values.
 template <class T, class Pixel>
 void twoSided(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t width, int32_t height,
               PerChannel<T, Pixel> upperThreshold, PerChannel<T, Pixel> upperValue, PerChannel<T, Pixel> lowerThreshold,
               PerChannel<T, Pixel> lowerValue) {
   const DefaultArithmetic arithmetic;
-  const Pattern<T, Pixel> upper(upperThreshold), high(upperValue), lower(lowerThreshold), low(lowerValue);
+  const Constants<T, Pixel> upper(upperThreshold), high(upperValue), lower(lowerThreshold), low(lowerValue);
   applyRule<Pixel, T>({src, srcStep, {width, height}}, {dst, dstStep}, [=]<class V>(int i, V x) {
     using Bits = LanesLike<BitsOf<T>, V>;
     const auto isAbove = number<T>(upper[i]) < number<T>(x), isNotBelow = number<T>(lower[i]) <= number<T>(x);
@@ -104,7 +89,7 @@ void twoSided(const T* src, int32_t srcStep, T* dst, int32_t dstStep, int32_t wi
   });
 }
 
-// In the order of the bits, -0 is below +0 and a NaN lies beyond all numbers of its sign.
+// Compares the bits as sign and magnitude: -0 is below +0 and a NaN lies beyond all numbers of its sign.
 inline void toValueByBits(Image<const float> src, Rows<float> dst, float threshold, float value, bool isGreater) {
   const auto rank = [](auto bits) { return bits ^ (bits >> 31 & INT32_MAX); };
   const int32_t limit = rank(std::bit_cast<int32_t>(threshold)), replacement = std::bit_cast<int32_t>(value);

@@ -15,9 +15,9 @@ inline ElementOf<V> laneOf(V v, int i) {
   else return v;
 }
 
-// ---- Running sums: add() takes `count` neighbours, each into a sum of its own, up to `rounds` times ----
+// ---- Accumulators: add() takes `count` neighbours, each into a sum of its own, `rounds` times without overflow ----
 
-// Two neighbours make a lane of twice their width.
+// Two neighbours are loaded as one lane of twice their width, and shifts take them apart.
 template <class T>
 class IntegerSums {
   using Pairs = Vector<std::conditional_t<sizeof(T) == 1, uint16_t, int32_t>>;
@@ -62,7 +62,7 @@ class FloatSums {
 
 // ---- Images ----
 
-// Running sums for a block of whole pixels: several, which do not wait for each other.
+// Accumulators for a block of whole pixels. There are several, so that an addition need not wait for the one before.
 template <class Pixel, class Sums>
 class BlockSums {
   static constexpr int parts = Pixel::samples == 3 ? 3 : 2;
@@ -75,7 +75,7 @@ class BlockSums {
     for (int part = 0; part < parts; ++part) parts_[part].add(from + part * Sums::count);
   }
 
-  void emptyInto(typename Sums::Total* totals) {
+  void flushInto(typename Sums::Total* totals) {
 #pragma GCC unroll 96
     for (int i = 0; i < count; ++i) totals[i % Pixel::samples] += parts_[i / Sums::count][i % Sums::count];
     for (Sums& part : parts_) part = {};
@@ -85,21 +85,21 @@ class BlockSums {
   Sums parts_[parts];
 };
 
-// One sum for each channel. The running sums are emptied before they overflow.
+// One sum for each channel. The accumulators are flushed into the totals before they overflow.
 template <class Pixel, class Sums, class T>
 [[gnu::flatten]] void sumUp(Image<const T> image, double* sums) {
   constexpr int block = BlockSums<Pixel, Sums>::count;
-  BlockSums<Pixel, Sums> running;
+  BlockSums<Pixel, Sums> accumulators;
   typename Sums::Total totals[Pixel::samples] = {};
-  int room = Sums::rounds;
+  int roundsLeft = Sums::rounds;
   const auto add = [&](const T* from, int blocks) {
     while (blocks > 0) {
-      const int run = std::min(blocks, room);
-      for (const T* const end = from + size_t(run) * block; from != end; from += block) running.add(from);
+      const int run = std::min(blocks, roundsLeft);
+      for (const T* const end = from + size_t(run) * block; from != end; from += block) accumulators.add(from);
       blocks -= run;
-      if ((room -= run) > 0) continue;
-      running.emptyInto(totals);
-      room = Sums::rounds;
+      if ((roundsLeft -= run) > 0) continue;
+      accumulators.flushInto(totals);
+      roundsLeft = Sums::rounds;
     }
   };
 
@@ -111,7 +111,7 @@ template <class Pixel, class Sums, class T>
     std::memcpy(last, image[y] + count - rest, rest * sizeof(T));
     add(last, 1);
   }
-  running.emptyInto(totals);
+  accumulators.flushInto(totals);
   for (int i = 0; i < Pixel::channels; ++i) store(sums + i, double(totals[i]));
 }
 
