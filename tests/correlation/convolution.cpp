@@ -4,6 +4,7 @@
 
 #include "core/image.h"
 #include "core/vector.h"
+#include "correlation/convolution/rows.h"
 #include "routines.h"
 #include "support/support.h"
 
@@ -114,6 +115,33 @@ TEST(AtFullSpeed, ConvolutionTakesColumnsOfMoreThan16MillionRows) {
   ASSERT_EQ(call(Convolve, image, kernel, dst), StatusOk);
   EXPECT_TRUE(matches(
       dst, [](int, int y) { return y >= echo && y < echo + pixels ? (y - echo) % 251 : 0; }, 0.01));
+}
+
+TEST(Convolution, OfRowsAddsToEachChannelWithItsOwnTaps) {
+  const struct {
+    decltype(DirectConvolutionRow_32f_C3) routine;
+    int samples, channels;
+  } layouts[] = {
+      {DirectConvolutionRow_32f_C3, 3, 3}, {DirectConvolutionRow_32f_AC4, 4, 3}, {DirectConvolutionRow_32f_C4, 4, 4}};
+  const struct {
+    int pixels, taps;
+    Placement where;
+  } rows[] = {{3, 2, tight}, {4, 0, tight}, {4, 1, tight}, {5, 9, atFront}, {21, 7, tight}, {21, 7, odd}};
+  Random random;
+  for (const auto& layout : layouts)
+    for (const auto& row : rows) {
+      const int n = layout.samples;
+      const Numbers src({n * row.pixels, 1}, random, -9, 9), taps({n * std::max(row.taps, 1), 1}, random, -9, 9);
+      Numbers sums({src.width + taps.width - n, 1}, random, -9, 9);
+      const Picture<float> from = src.picture(row.where), by = taps.picture(row.where), dst = sums.picture(row.where);
+      const bool isRefused = row.pixels < 4 || (n == 3 && row.where.distance % 4);
+      EXPECT_EQ(inHostileHost([&] { return layout.routine(from.data(), row.pixels, by.data(), row.taps, dst.data()); }),
+                !isRefused);
+      for (int k = 0; k < row.taps && !isRefused; ++k)
+        for (int i = 0; i < src.width; ++i)
+          if (i % n < layout.channels) sums.at(k * n + i, 0) += taps(k * n + i % n, 0) * src(i, 0);
+      EXPECT_TRUE(matches(dst, sums)) << layout.channels << " of " << n << ": " << row.pixels << " by " << row.taps;
+    }
 }
 
 void expectCorrelation(Routine routine, const Numbers& image, const Numbers& tpl, int turn, float unit = 1) {

@@ -71,7 +71,7 @@ template <class T, class Pixel, class Change>
 inline void changePixel(const T* from, T* to, Change change) {
   using V = typename BlockShape<T, Pixel>::V;
   if constexpr (SeveralLanes<V>) {
-    const V changed = change(0, load<V>(from), V{});
+    const V changed = change(0, load<V>(from), load<V>(to));
     std::memcpy(to, &changed, Pixel::channels * sizeof(T));
   } else {
     for (int i = 0; i < Pixel::channels; ++i) store(to + i, change(i, load(from + i), load(to + i)));
