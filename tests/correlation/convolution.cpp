@@ -250,6 +250,13 @@ TEST(Correlation, CopesWithExtremeImagesAndTemplates) {
   }
 }
 
+TEST(AtFullSpeed, CorrelationOfALargeImageTakesLittleMemory) {
+  const Picture<float> image(4000, 3000), tpl(128, 128), dst(4000, 3000);
+  const LimitedHeap heap;
+  ASSERT_EQ(call(NormLevel, image, tpl, dst), StatusOk);
+  EXPECT_LT(heap.requestedBytes(), 4u << 20);
+}
+
 TEST(ConvolutionAndCorrelation, CheckPointersSizesAndStepsInThisOrder) {
   const Picture<float> src(4, 4), dst(8, 8);
   float *const in = src.data(), *const out = dst.data();
