@@ -1,5 +1,5 @@
 #include <bit>
-#include <vector>
+#include <cstring>
 
 #include "filter/maximum/buffer_size.h"
 #include "routines.h"
@@ -72,13 +72,9 @@ TEST(MaximumFilter, TakesTheLargestPixelOfEveryWindow) {
   }
 }
 
-// Pixels as characters: digits, 'N' for a NaN, '-' for -0.
-Bits lineOf(const std::string& pixels, bool isColumn) {
-  const int count = pixels.size();
-  return {isColumn ? 1 : count, isColumn ? count : 1, tight, [&](int x, int y) {
-            const char pixel = pixels[x + y];
-            return pixel == 'N' ? QuietNan : pixel == '-' ? NegativeZero : std::bit_cast<uint32_t>(float(pixel - '0'));
-          }};
+// Pixels as characters: digits, 'N' for a NaN, '-' for -0, '_' for -1.
+uint32_t pixelOf(char c) {
+  return c == 'N' ? QuietNan : c == '-' ? NegativeZero : std::bit_cast<uint32_t>(float(c == '_' ? -1 : c - '0'));
 }
 
 TEST(MaximumFilter, DecidesTiesAndNansByTheOrderOfComparisons) {
@@ -86,39 +82,149 @@ TEST(MaximumFilter, DecidesTiesAndNansByTheOrderOfComparisons) {
     ImageSize mask;
     AnchorPoint anchor;
     const char *pixels, *withoutVectors, *withVectors;
+    int rows = 1;  // all alike: the order depends on whether the image has more than 4096 pixels
   } cases[] = {
-      // Windows with cores
+      // Trees
       {{2, 1}, {0, 0}, "123N4567", "233N5677", "23N45677"},
       {{2, 1}, {0, 0}, "0-0-", "0-0-", "-0--"},
+      {{2, 1}, {1, 0}, "-N8-0", "--N8-", "-N880"},
       {{3, 1}, {1, 0}, "N123456", "NN34566", "1234566"},
       {{3, 1}, {1, 0}, "517392N48631", "57799N288863", "57799N488863"},
+      {{3, 1}, {1, 0}, "9NN3N27N", "99NN37NN", "NN3N3777"},
+      {{4, 1}, {0, 0}, "_-__0___", "-0000___", "--000___"},
       {{4, 1}, {0, 0}, "5N12700000", "5777700000", "2777700000"},
+      {{5, 1}, {2, 0}, "1028N9N00307", "2888N8090777", "28N999993777"},
+      {{5, 1}, {2, 0}, "0---0-00-0--", "000-0-------", "--0--00000-0"},
+      {{6, 1}, {2, 0}, "784N6NN49N44N51N", "888N6994NN914NNN", "N6NN49NN4455N4N5"},
+      {{6, 1}, {3, 0}, "N554NN371N21N8", "NNNN574N27N288", "55NNN77NN278N2", 700},
+      {{7, 1}, {3, 0}, "212N-6N30-N5768N06NN", "226666NN6778-08NNNNN", "N-6N66666778NN6688N6"},
+      {{9, 1}, {4, 0}, "10703N2N62NN080NN0915NNN", "777777N66N8NN29N98NNNNNN", "7N2N677NN88NN2999NNNN995"},
+      {{11, 1}, {5, 0}, "353147N9NN8081304869N4992250", "77999978887496NN999999999999", "7N9NN89999999899999999999N99"},
+      {{11, 1}, {5, 0}, "0---0---0-0000---00---00--0-", "000000-0-----0--000--0------", "---0-00000--00----00--00---0"},
+      {{13, 1},
+       {6, 0},
+       "953413231433N56918384161876485N8",
+       "999999956998888463899988N8888888",
+       "999999N5699999999999998888888888"},
+      {{15, 1},
+       {7, 0},
+       "N6N013N0509028NN40N00900075302",
+       "NNNNNNNN649N309999998099999997",
+       "0559999NNN444499999999N40N9997",
+       140},
+      {{15, 1},
+       {7, 0},
+       "---00150-N0N00-2N9708N2-6--505065-06",
+       "555555555N575888N6N62220988866666666",
+       "55N0N00-559999NN999999999766N6666666"},
+      // Trees, widened: even and wide masks in small images
       {{8, 1}, {7, 0}, "N000000000000000", "NNNNNNN000000000", "NN00000000000000"},
-      // Windows from a cut
+      {{8, 1}, {3, 0}, "NNN5N--4N339-NNN", "NNNNN55444NNNNNN", "5N-5555999NN999-", 256},
+      {{14, 1},
+       {13, 0},
+       "424477N47321N648712N31N3963428",
+       "4444777777777778887777N1999999",
+       "4444777N77777N788888NN33999999"},
+      {{16, 1},
+       {15, 0},
+       "000000N800005N000000N00620N00000",
+       "000000088888888855550N85555NN226",
+       "000000N888888N088888888666666666"},
+      {{20, 1},
+       {9, 0},
+       "32NN1N276NNNN68977NN53644118299679N222285196",
+       "7777877NNN777N4N7999979NN9999999999999999999",
+       "N277NNNN989999NN999999999999999999999999999N"},
+      {{40, 1},
+       {2, 0},
+       "-40-N855--501206--004148640-2-N0982N02N-14N1481N090N040740N-606N048-00NN-3-N900-",
+       "9N999N999999N99999999N99N999N9999N499999N99999999999999999999999999999999999999-",
+       "88888999889998888888999NN8499778888NN99NN8888888879NN889988NN33NN9989-00NN33-N90"},
+      {{40, 1},
+       {2, 0},
+       "---0-0--0-0-0-00---0-0-00-0000-00-----00-00000000-0000-000000000-0-00---0000----",
+       "00--000000-0-0-00-00000000--0-000-00000-0---------------------------------------",
+       "0-000--000000--000000------0000000000--000000000000000000----0000--0-00---0000--"},
+      {{40, 1},
+       {35, 0},
+       "0800N502300N6N00000110N000000N000N000000000200N3N0060500000000000N00000000060900",
+       "888888888888888888888888888888888888866N66N6N626255225555225N65NNN66556669999999",
+       "0888N858885N8N888888888885565NN55NN225522223333666666666666666666NN666666996699N"},
+      // Blocks: rows shorter than two masks; even and wide masks in large images
       {{4, 1}, {0, 0}, "5N127", "57777", "2N777"},
+      {{7, 1}, {3, 0}, "0-0--000--000", "0000000000000", "--00---0000--"},
+      {{8, 1}, {3, 0}, "5N832216963418479", "88889999999999999", "8888N999999999999", 241},
+      {{17, 1},
+       {8, 0},
+       "-0--0-0-0-00--0---0-000---0--00--0",
+       "--------------------------00000000",
+       "0-00--0--00-000---0--00--00-000---",
+       130},
+      {{20, 1},
+       {9, 0},
+       "91N8N95336211323542N7N27157N9264965N5632259912NN",
+       "999999999999999777777777777777N9999999NNNNNNNNNN",
+       "999999999N1N87977N9999999N5667679999NN999965N999",
+       100},
+      // Blocks, widened
+      {{64, 1},
+       {63, 0},
+       "-----00--00-0---00-0-00---00-0-0---00--00---0--0-0-0000000--00-0---00--0---000--0-0000--0000-000",
+       "----------------------------------------------------------------00000000000000000000000000000000",
+       "-----00--00-0---00-0-00---00-0-0---00--00---0--0-0-0000000--00-----00--0---000--0-0000--0000-000"},
+      {{70, 1},
+       {66, 0},
+       "000-00-00---0-00000-0--00-000---0--000--0-0----000-00000000-0-0-0-000000-----00---0--0--0-00--00-00-",
+       "0000000000000000000000000000000000000000000000000000000000000000------------------------------------",
+       "000-00-00---0-00000-0--00-000---0--000--0-0----000-00000000-0-000-000000-----00---0--0--0-00--00-00-"},
       // Columns: pairs of three and of five rows, blocks
       {{1, 3}, {0, 1}, "0N0000", "00N000", "000000"},
       {{1, 3}, {0, 1}, "000N00", "0000N0", "00NN00"},
+      {{1, 3}, {0, 1}, "0--0--0", "00--000", "0-00--0"},
       {{1, 5}, {0, 0}, "00000N0000", "00000N0000", "0NN0000000"},
+      {{1, 5}, {0, 2}, "00N4N080N", "0440N880N", "04N4880NN"},
+      {{1, 5}, {0, 2}, "6N5NN1576N", "666N5N655N", "6NN1577NNN"},
+      {{1, 5}, {0, 2}, "NN3820N30N", "NNNNN820NN", "N888883NNN"},
       {{1, 4}, {0, 0}, "0000N0000000", "000000000000", "0N0NN0000000"},
       {{1, 4}, {0, 0}, "00000N000000", "000NNN000000", "00N000000000"},
+      {{1, 4}, {0, 2}, "3N6N3N9NN3N4N7", "366N6NNN9NNNN7", "36N6N93N9N4377"},
   };
   for (const auto& c : cases) {
     const bool isColumn = c.mask.height > 1;
-    const Bits dst = filtered(lineOf(c.pixels, isColumn), c.mask, c.anchor);
-    EXPECT_TRUE(matches(dst, lineOf(hasVectors ? c.withVectors : c.withoutVectors, isColumn))) << c.pixels;
+    const auto pixelsOf = [=](const char* line) {
+      return [=](int x, int y) { return pixelOf(line[isColumn ? y : x]); };
+    };
+    const int length = std::strlen(c.pixels);
+    const Bits src(isColumn ? 1 : length, isColumn ? length : c.rows, tight, pixelsOf(c.pixels));
+    EXPECT_TRUE(matchesBits(filtered(src, c.mask, c.anchor), pixelsOf(hasVectors ? c.withVectors : c.withoutVectors)))
+        << c.pixels;
   }
 }
 
-// Among zeros no comparison is decided, so the order alone says which pixel of a window of four comes out.
+// Among zeros no comparison is decided, so the order alone says which pixel of the window that begins at x comes out.
+int chosenFromFour(int x) { return x + (hasVectors ? 3 - x % 2 : x % 2 * 3); }
+
+// Blocks of 21 windows begin at x = 1. The first window of each is a suffix only, and the last a prefix only.
+int chosenFromTwenty(int x) {
+  const int inBlock = (x + 20) % 21;
+  if (hasVectors) return inBlock == 0 ? x : x + 19;
+  return inBlock == 20 ? x : x - inBlock + 19;
+}
+
 TEST(MaximumFilter, KeepsTheOrderNearALonePixelAnywhereInALongRow) {
-  const auto chosenFrom = [](int x) { return x + (hasVectors ? 3 - x % 2 : x % 2 * 3); };
-  for (const uint32_t lone : {NegativeZero, QuietNan})
-    for (int place = 8; place < 590; ++place) {
-      const Bits src(600, 1, tight, [=](int x, int) { return x == place ? lone : 0; });
-      ASSERT_TRUE(matches(filtered(src, {4, 1}, {}), [&](int x, int) { return chosenFrom(x) == place ? lone : 0; }))
-          << place;
-    }
+  constexpr int width = 580, margin = 20;
+  const struct {
+    int size;
+    int (*chosenFrom)(int x);
+    uint32_t lone, others;
+  } cases[] = {{4, chosenFromFour, NegativeZero, 0},
+               {4, chosenFromFour, QuietNan | NegativeZero, 0},
+               {20, chosenFromTwenty, 0, NegativeZero}};
+  for (const auto& c : cases) {
+    const auto pixelAt = [&](int x, int y) { return x == margin + y ? c.lone : c.others; };
+    const Bits dst = filtered({width, width - 2 * margin, tight, pixelAt}, {c.size, 1}, {});
+    EXPECT_TRUE(matchesBits(dst, [&](int x, int y) { return pixelAt(c.chosenFrom(x), y); })) << c.size << ' ' << c.lone;
+  }
 }
 
 TEST(MaximumFilter, ChecksInItsOrderAndWritesNothing) {
