@@ -56,17 +56,32 @@ void addWithBorder(const Shape& mask) {
   });
 }
 
+// A call of the maximum filter, with the anchor in the middle of the mask.
+Work maximumOf(const Noise<float>& src, const Noise<float>& dst, ImageSize mask) {
+  int32_t bytes;
+  expectOk(FilterMaxGetBufferSize_32f_C1R(src.size().width, mask, &bytes));
+  return [&src, &dst, mask, buffer = std::vector<uint8_t>(bytes)]() mutable {
+    expectOk(FilterMaxBorderReplicate_32f_C1R(src.data(), src.step(), dst.data(), dst.step(), src.size(), mask,
+                                              {mask.width / 2, mask.height / 2}, buffer.data()));
+  };
+}
+
 void addMaximum(const Shape& mask) {
   add("FilterMaxBorderReplicate_32f_C1R/" + mask.name, [=](State& state) {
     const Noise<float> src(FullHd), dst(FullHd);
-    int32_t bytes;
-    expectOk(FilterMaxGetBufferSize_32f_C1R(FullHd.width, mask.size, &bytes));
-    std::vector<uint8_t> buffer(bytes);
-    const auto ours = [&] {
-      expectOk(FilterMaxBorderReplicate_32f_C1R(src.data(), src.step(), dst.data(), dst.step(), FullHd, mask.size,
-                                                mask.anchor, buffer.data()));
-    };
-    race(state, ours, {copyOf(dst.bytes())});
+    race(state, maximumOf(src, dst, mask.size), {copyOf(dst.bytes())});
+  });
+}
+
+// Noise in which so many of a hundred pixels are a value that may make the order of comparisons matter.
+void addMaximumAmong(const std::string& name, ImageSize mask, float value, unsigned percent) {
+  add("FilterMaxBorderReplicate_32f_C1R/" + name, [=](State& state) {
+    constexpr ImageSize size{640, 240};
+    const Noise<float> src(size), noise(size), dst(size);
+    std::minstd_rand random;
+    for (int i = 0; i < areaOf(size); ++i)
+      if (random() % 100 < percent) src.data()[i] = value;
+    race(state, maximumOf(src, dst, mask), {{"noise", maximumOf(noise, dst, mask)}});
   });
 }
 
@@ -77,6 +92,9 @@ BENCHMARKS() {
   addPerCall("Erode_8u_C1R", Erode_8u_C1R, square(3));
   for (const Shape& mask : masks) addWithBorder(mask);
   for (const int side : {3, 5, 9, 31, 101}) addMaximum(square(side));
+  addMaximumAmong("9x9/negativeZeros", {9, 9}, -0.0f, 100);
+  addMaximumAmong("63x1/negativeZeros", {63, 1}, -0.0f, 100);
+  addMaximumAmong("63x1/someNans", {63, 1}, NAN, 1);
 
   add("ImageMaxKernel_8u_C1/1920x1080", [](State& state) {
     const Noise<uint8_t> src(FullHd);

@@ -318,6 +318,9 @@ TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t 
  * signs are the largest, either. The same call gives the same result on all processors with SSE2. On those without,
  * these cases may go another way, and a signalling NaN may come out quiet.
  *
+ * The filter is several times slower near NaNs, and where zeros of both signs meet. With masks of up to 15 columns, and
+ * in regions of up to 4096 pixels, it can be tens of times slower there.
+ *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for
  * dstStep: StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
 TESSEL_API Status tessel41qoviFilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,

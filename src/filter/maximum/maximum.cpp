@@ -1,7 +1,8 @@
-// The maximum filter: the maxima along rows go into a ring, and are joined from there down the columns. Neighbouring
-// results share comparisons, so that none costs more than three, whatever the mask's height.
+// The maximum filter, in two passes: the maxima along rows go into a ring buffer, and are joined from there down the
+// columns. To join two rows is to take their maximum, pixel by pixel. Neighbouring results share joins, so that none
+// costs more than three, whatever the mask's height.
 //
-// Every join keeps its order of operands: order.h says why.
+// The order of the joins and of their operands must stay: order.h says why.
 #include "core/arithmetic.h"
 #include "core/copy.h"
 #include "filter/maximum/rows.h"
@@ -38,7 +39,8 @@ class MaximumFilter {
     return {reinterpret_cast<float*>(buffer + -reinterpret_cast<uintptr_t>(buffer) % alignment), ptrdiff_t(rowBytes)};
   }
 
-  // The maxima along a row of the source. The ring holds one more row than the mask.
+  // The maxima along a row of the source, computed when first asked for. The ring holds one more row than the mask, so
+  // a new row overwrites the one that many rows above it.
   float* row(int y) {
     const int depth = down_.size + 1;
     for (; rowsRead_ <= y; ++rowsRead_) rowMaxima_(src_[rowsRead_], ring_[rowsRead_ % depth]);
@@ -56,7 +58,7 @@ class MaximumFilter {
   // The results whose windows begin in the first row. Each has one row more than the one above it.
   void filterTop() {
     copy(row(0), dst_[0], dst_.width);
-    for (int y = 1; y <= down_.after(); ++y) join<SteadyMax>(dst_[0], row(y), dst_[0]);
+    for (int y = 1; y <= down_.after(); ++y) join<MaxKeepingFirst>(dst_[0], row(y), dst_[0]);
     for (int y = 1; y <= down_.before; ++y)
       if (y < dst_.height - down_.after()) join(dst_[y - 1], row(y + down_.after()), dst_[y]);
       else copy(dst_[y - 1], dst_[y], dst_.width);
@@ -76,26 +78,27 @@ class MaximumFilter {
     });
   }
 
-  // Up to size + 1 results, and how many. A cut divides their windows. The maxima of the rows above it grow upward from
-  // it, each in its row of the ring; that of the rows below it grows downward, in the first of them.
+  // Writes up to size + 1 results, as windowsByBlock() does along a row, and returns how many. Each window is a suffix
+  // of the rows above `middle` and a prefix of those from there on. The suffix maxima replace their rows in the ring;
+  // the prefix maximum grows in row `middle`.
   int filterBlock(int top) {
-    const int size = down_.size, cut = top + size, count = std::min(size, dst_.height - cut) + 1;
-    for (int y = cut - 2; y > top; --y) join(row(y), row(y + 1), row(y));
+    const int size = down_.size, middle = top + size, count = std::min(size, dst_.height - middle) + 1;
+    for (int y = middle - 2; y > top; --y) join(row(y), row(y + 1), row(y));
     join(row(top), row(top + 1), resultFrom(top));
-    if (count > 1) join(row(top + 1), row(cut), resultFrom(top + 1));
+    if (count > 1) join(row(top + 1), row(middle), resultFrom(top + 1));
     for (int i = 2; i < count; ++i) {
-      const float* const newest = row(cut + i - 1);
-      if (i < size) growAndJoin(row(cut), newest, row(top + i), resultFrom(top + i));
-      else join(row(cut), newest, resultFrom(cut));
+      const float* const newest = row(middle + i - 1);
+      if (i < size) extendPrefixAndJoin(row(middle), newest, row(top + i), resultFrom(top + i));
+      else join(row(middle), newest, resultFrom(middle));
     }
     return count;
   }
 
-  void growAndJoin(float* belowCut, const float* newest, const float* aboveCut, float* result) const {
+  void extendPrefixAndJoin(float* prefix, const float* newest, const float* suffix, float* result) const {
     forEachVector<float>(dst_.width, [=]<class V>(int x) {
-      const V grown = Max::of(load<V>(belowCut + x), load<V>(newest + x));
-      store(belowCut + x, grown);
-      store(result + x, Max::of(grown, load<V>(aboveCut + x)));
+      const V grown = Max::of(load<V>(prefix + x), load<V>(newest + x));
+      store(prefix + x, grown);
+      store(result + x, Max::of(grown, load<V>(suffix + x)));
     });
   }
 
@@ -103,7 +106,7 @@ class MaximumFilter {
   void filterBottom(int first) {
     const int last = dst_.height - 1;
     copy(row(last), dst_[last], dst_.width);
-    for (int y = last - 1; y >= last - down_.before; --y) join<SteadyMax>(dst_[last], row(y), dst_[last]);
+    for (int y = last - 1; y >= last - down_.before; --y) join<MaxKeepingFirst>(dst_[last], row(y), dst_[last]);
     for (int y = last - 1; y >= first; --y) join(row(y - down_.before), dst_[y + 1], dst_[y]);
   }
 

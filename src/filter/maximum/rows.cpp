@@ -1,5 +1,5 @@
-// The order of comparisons takes long to follow, and matters only near a NaN or a -0. Everywhere else vectors of
-// windows are joined from shorter ones.
+// The order of comparisons can only be followed pixel by pixel, but it matters only near a NaN, or where zeros of both
+// signs meet. So a row is done in stretches, and those that hold neither take vectors, in whatever order is fastest.
 #include "filter/maximum/rows.h"
 
 #include "core/copy.h"
@@ -7,58 +7,67 @@
 namespace tessel::VARIANT::maximum {
 namespace {
 
-constexpr int LargestWithCore = 15, LargestBase = 63;
+// ---- Which order a call has. Callers can see these limits, too. ----
 
-// So many windows are done at a time: at most, and at least where their order matters.
+bool comparesByTrees(ImageSize image, int size) {
+  constexpr int smallImage = 4096;  // pixels
+  if (size > image.width / 2) return false;
+  return size <= WidestEvenTree || areaOf(image) <= smallImage || (size <= WidestTree && size % 2);
+}
+
+// The largest size within the mask that the order serves.
+int baseSizeOf(int size, bool byTrees) {
+  if (!byTrees) return std::min(size, WidestBlock);
+  return size <= WidestEvenTree ? size : std::min((size - 1) | 1, WidestTree);
+}
+
+// ---- Stretches ----
+
+// About so many windows make a stretch: at most, and at least.
 constexpr int LongStretch = 512, ShortStretch = 16;
 
-bool windowsHaveCores(ImageSize image, int size) {
-  constexpr int smallImage = 4096, alwaysUpTo = 7;
-  if (size > image.width / 2) return false;
-  return size <= alwaysUpTo || areaOf(image) <= smallImage || (size <= LargestWithCore && size % 2);
+constexpr Pixel PositiveZero = 0, NegativeZero = 0x80000000, Infinity = 0x7F800000;
+
+// All bits are set in the lanes where a or b is a NaN.
+template <class V>
+V unordered(V a, V b) {
+  if constexpr (sizeof(V) == 32) return _mm256_cmp_ps(a, b, _CMP_UNORD_Q);
+  else return _mm_cmpunord_ps(a, b);
 }
 
-// Beyond 6 pixels, only odd sizes have cores.
-int baseSize(int size, bool hasCores) {
-  if (!hasCores) return std::min(size, LargestBase);
-  return size <= 6 ? size : std::min((size - 1) | 1, LargestWithCore);
-}
-
-// Without a NaN and a -0, every order of comparisons gives the same.
-bool isOrdinary(Pixel pixel) {
-  constexpr Pixel sign = 0x80000000, infinity = 0x7F800000;
-  return pixel != sign && (pixel & ~sign) <= infinity;
-}
-
-// The upper half of a -0 is the least of all 16-bit integers. The few denormals that share it only lose time.
-template <int n = lanes<int32_t>>
-bool areOrdinary(const float* pixels, int count) {
+template <Pixel zero, int n = lanes<Pixel>>
+bool holdsNanOr(const float* pixels, int count) {
   if constexpr (n > 1) {
     using Floats = Vector<float, n>;
-    using Integers = Vector<int32_t, n>;
-    using Halves = Vector<int16_t, 2 * n>;
+    using Bits = Vector<Pixel, n>;
     if (count >= 2 * n) {
-      Integers nans{};
-      Halves least{};
+      Bits found{};
       forEachPart(count, 2 * n, [&](int x) {
-        const Floats a = load<Floats>(pixels + x), b = load<Floats>(pixels + x + n);
-        nans |= (a != a) | (b != b);
-        least = lesser(least, lesser(Halves(a), Halves(b)));
+        const Floats a = inRegister(load<Floats>(pixels + x)), b = inRegister(load<Floats>(pixels + x + n));
+        found |= Bits(unordered(a, b)) | Bits(Bits(a) == zero) | Bits(Bits(b) == zero);
       });
-      return !any(nans | (Integers(least) >> 16 == INT16_MIN));
+      return any(found);
     }
   }
-  bool ordinary = true;
-  for (int x = 0; x < count; ++x) ordinary &= isOrdinary(PixelRow{pixels}[x]);
-  return ordinary;
+  for (int x = 0; x < count; ++x) {
+    const Pixel pixel = PixelRow{pixels}[x];
+    if (pixel == zero || (pixel & ~NegativeZero) > Infinity) return true;
+  }
+  return false;
 }
 
-// to[x] is the maximum of the ordinary pixels x to x + size - 1. Both work rows have room for all that are read.
-void joinWindows(const float* pixels, int size, float* to, int count, float* work, float* otherWork) {
+// Whether a NaN is among the pixels, or zeros of both signs. Few images hold -0, so one pass mostly tells.
+bool orderMatters(const float* pixels, int count) {
+  return holdsNanOr<NegativeZero>(pixels, count) && holdsNanOr<PositiveZero>(pixels, count);
+}
+
+// to[x] is the maximum of pixels x to x + size - 1. Long windows are joined from windows of a quarter of their size,
+// which go into the work rows by turns: each has room for as many pixels as are read.
+void maximaInAnyOrder(const float* pixels, int size, float* to, int count, float* work, float* otherWork) {
   int part = 1;
   if (size > morphology::FewRows) {
     part = morphology::quarterOf(size);
-    joinWindows(pixels, part, work, count + size - part, otherWork, work);
+    maximaInAnyOrder(pixels, part, work, count + size - part, otherWork, work);
     pixels = work;
   }
   const void* parts[morphology::FewRows];
@@ -67,7 +76,9 @@ void joinWindows(const float* pixels, int size, float* to, int count, float* wor
   morphology::joinRows<Max, float>(parts, partCount, to, count);
 }
 
-// Each pixel is joined with the one `by` places before it, or with the first. None is read after it was written.
+// ---- Widening ----
+
+// Each maximum takes in the one `by` places before it, or the first. None is read after it was written.
 void widenToLeft(float* row, int width, int by) {
   using V = Vector<float>;
   int end = width;
@@ -92,40 +103,44 @@ void widenToRight(float* row, int width, int by) {
 RowMaxima::RowMaxima(ImageSize image, Span span)
     : width_(image.width),
       span_(span),
-      hasCores_(windowsHaveCores(image, span.size)),
-      base_(baseSize(span.size, hasCores_)) {}
+      byTrees_(comparesByTrees(image, span.size)),
+      baseSize_(baseSizeOf(span.size, byTrees_)),
+      shortestStretch_(byTrees_ ? ShortStretch : roundedUp(ShortStretch, baseSize_ + 1)),
+      longestStretch_(LongStretch / shortestStretch_ * shortestStretch_) {}
 
 void RowMaxima::operator()(const float* from, float* to) const {
   if (span_.size == 1) return copy(from, to, width_);
-  if (hasCores_ && span_.size < LargestWithCore && span_.before == base_) {
-    // An even size with the anchor in its last cell: the last pixel of the row is in no base window.
-    baseMaxima(from, to, width_ - 1, base_ - 1);
+  if (byTrees_ && span_.size < WidestTree && span_.before == baseSize_) {
+    // Sizes 8 to 14, anchored in the last cell. This is not the order of widen(): the last pixel of the row is in no
+    // base window, and the operands change places.
+    baseMaxima(from, to, width_ - 1, baseSize_ - 1);
     storeAs<Pixel>(to + width_ - 1, PixelRow{from}[width_ - 1]);
     for (int x = width_ - 1; x > 0; --x) store(to + x, Max::of(load(to + x), load(to + x - 1)));
   } else {
-    baseMaxima(from, to, width_, std::min(span_.before, base_ - 1));
+    baseMaxima(from, to, width_, std::min(span_.before, baseSize_ - 1));
     widen(to);
   }
 }
 
-// Of the first `length` pixels, as if there were no more. Windows at the ends grow pixel by pixel from there.
+// The base windows of the first `length` pixels, as if there were no more. Those that reach an end of the row are a
+// running maximum from that end.
 void RowMaxima::baseMaxima(const float* from, float* to, int length, int before) const {
   const PixelRow row{from};
-  const int after = base_ - 1 - before;
-  Pixel largest = oneByOne(row, 0, std::min(after, length - 1));
+  const int after = baseSize_ - 1 - before;
+  Pixel largest = runningMaximum(row, 0, std::min(after, length - 1));
   storeAs<Pixel>(to, largest);
   for (int x = 1; x <= before && x < length; ++x) {
     if (x + after < length) largest = larger(largest, row[x + after]);
     storeAs<Pixel>(to + x, largest);
   }
 
-  int lastInner = std::max(0, length - base_);
-  if (hasCores_ && base_ > 2) lastInner -= lastInner % 2;  // they come in pairs
+  int lastInner = std::max(0, length - baseSize_);
+  if (byTrees_ && baseSize_ > 2) lastInner -= lastInner % 2;  // trees take windows in pairs, and leave an odd one
   innerMaxima(from, to + before, lastInner);
 
   const int done = before + lastInner + 1;
   if (done >= length) return;
-  largest = oneByOne(row, length - 1, length - 1 - before);
+  largest = runningMaximum(row, length - 1, length - 1 - before);
   storeAs<Pixel>(to + length - 1, largest);
   for (int x = length - 2; x >= done; --x) {
     largest = larger(largest, row[x - before]);
@@ -134,28 +149,37 @@ void RowMaxima::baseMaxima(const float* from, float* to, int length, int before)
 }
 
 // to[x] is for the base window that begins at from[x], for x from 1 to `last`. Stretches shrink as they come near a
-// pixel that is not ordinary, and grow again behind it.
+// place where the order matters, and grow again behind it.
 void RowMaxima::innerMaxima(const float* from, float* to, int last) const {
-  alignas(Vector<float>) float work[2][LongStretch + LargestBase + 1];
-  const auto inOrder = hasCores_ ? fromCore : fromCut;
-  for (int x = 1, longest = LongStretch; x <= last;) {
-    const int count = std::min(longest, last - x + 1);
-    if (areOrdinary(from + x, count + base_ - 1)) {
-      joinWindows(from + x, base_, to + x, count, work[0], work[1]);
-      longest = std::min(2 * longest, LongStretch);
-    } else if (count > ShortStretch) {
-      longest = count / 2;
+  alignas(Vector<float>) float work[2][LongStretch + WidestBlock + 1];
+  for (int x = 1, stretch = longestStretch_; x <= last;) {
+    const int count = std::min(stretch, last - x + 1);
+    if (!orderMatters(from + x, count + baseSize_ - 1)) {
+      maximaInAnyOrder(from + x, baseSize_, to + x, count, work[0], work[1]);
+      stretch = std::min(2 * stretch, longestStretch_);
+    } else if (count > shortestStretch_) {
+      stretch = roundedUp(count / 2, shortestStretch_);
       continue;
     } else {
-      for (int i = x; i < x + count; ++i) storeAs<Pixel>(to + i, inOrder({from}, i, base_));
+      maximaInOrder(from, to, x, x + count);
     }
     x += count;
   }
 }
 
-// Each pass joins two windows: first to the left, then to the right.
+// The same for x from `first` to before `end`, pixel by pixel. A block begins at `first`.
+void RowMaxima::maximaInOrder(const float* from, float* to, int first, int end) const {
+  if (byTrees_) {
+    for (int x = first; x < end; ++x) storeAs<Pixel>(to + x, windowByTree({from}, x, baseSize_));
+  } else {
+    const int block = baseSize_ + 1;
+    for (int x = first; x < end; x += block) windowsByBlock({from + x}, baseSize_, to + x, std::min(block, end - x));
+  }
+}
+
+// From the base size to that of the mask, first leftwards, then rightwards. Each pass at most doubles the windows.
 void RowMaxima::widen(float* to) const {
-  int covered = base_;
+  int covered = baseSize_;
   while (covered <= span_.before) {
     const int by = std::min(span_.before + 1 - covered, covered);
     widenToLeft(to, width_, by);

@@ -1,10 +1,11 @@
 // The maxima of all windows of a row. A window that leaves the row ends there.
 #pragma once
+#include "core/image.h"
 #include "filter/maximum/order.h"
 
 namespace tessel::VARIANT::maximum {
 
-// One side of the mask.
+// The mask in one direction.
 struct Span {
   int size;
   int before;  // cells before the anchor
@@ -12,7 +13,8 @@ struct Span {
   int after() const { return size - 1 - before; }
 };
 
-// Windows of a base size come first; larger ones are widened from them.
+// A first pass takes windows of a base size, in one of the two orders of order.h. Where the mask is wider than that,
+// further passes widen them in place.
 class RowMaxima {
  public:
   // The span reaches no further than from one end of a row to the other.
@@ -23,12 +25,14 @@ class RowMaxima {
  private:
   void baseMaxima(const float* from, float* to, int length, int before) const;
   void innerMaxima(const float* from, float* to, int last) const;
+  void maximaInOrder(const float* from, float* to, int first, int end) const;
   void widen(float* to) const;
 
   const int width_;
   const Span span_;
-  const bool hasCores_;  // the order within a window is fromCore(), not fromCut()
-  const int base_;
+  const bool byTrees_;  // or by blocks
+  const int baseSize_;
+  const int shortestStretch_, longestStretch_;  // in windows; whole blocks, where there are any
 };
 
 }  // namespace tessel::VARIANT::maximum
