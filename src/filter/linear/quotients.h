@@ -106,7 +106,7 @@ struct RoundingShift {
   template <class V>
   auto operator()(V sums) const {
     const V floor = sums >> shift;
-    return (sums & fraction) > half - (floor & 1) ? floor + 1 : floor;
+    return floor - ((half - (floor & 1) - (sums & fraction)) >> 31);  // one more where the difference is negative
   }
 };
 
