@@ -138,7 +138,8 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * whose centres lie on the picture of srcRoi, as far as that is inside srcSize; no others, but for the edge flags.
  * Filters read beyond srcRoi, anywhere inside srcSize, and beyond that they repeat the edge. The steps are not checked.
  * pBuffer has the size that tessel41qoviResizeGetBufSize tells for the same regions and interpolation. Only
- * antialiasing can need more, and then allocates it. A call takes up to 100 KB of stack.
+ * antialiasing can need more, and then allocates it; not so for a whole image that fills a dstRoi of 8 x 8 or more. A
+ * call takes up to 100 KB of stack.
  *
  * A source image under 6 pixels wide or high is resized with CubicLagrange in place of Lanczos, one under 4 with Linear
  * in place of any cubic kind.
@@ -146,16 +147,17 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * Integers are rounded to the nearest, halves away from zero, and saturated. Away from the image's edges, 16u Linear is
  * cut off from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing does that everywhere from
  * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may
- * differ in their last place, or by more where a 32f pixel sums up thousands in a line. A NaN or an infinity spoils the
- * pixels whose filter window holds it, be it with the weight 0; at the image's edges, windows keep their size and lie
- * inside.
+ * differ in their last place. Antialiasing sums in single precision from SSE2 on, so windows of many thousand pixels in
+ * a line drift further, for integers too: 100,000 columns of 40001 may give 39998.
+ *
+ * A NaN or an infinity spoils the pixels whose filter window holds it, be it with the weight 0, and no others. A window
+ * is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
- * filters' weights and rows would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full
- * result. */
+ * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
 TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
                                                     ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
                                                     double xFactor, double yFactor, double xShift, double yShift,

@@ -54,8 +54,8 @@ constexpr bool hasCoarseSines = hasVectors;                   // the x87 unit ga
 constexpr bool shufflesByteTables = variant >= VariantSse41;
 constexpr int mostHistogramLevelsCompared = variant >= VariantAvx2 ? 96 : hasVectors ? 56 : 7;  // more are searched
 
-// Resizing
-constexpr bool reducesColumnsFirst = variant >= VariantAvx2;  // with antialiasing
+// Resizing with antialiasing begins with the vertical pass, unless that makes so many times the work.
+constexpr double verticalResizeAdvantage = variant >= VariantAvx2 ? 1.35 : 1.05;
 
 // The median filter merges sorted rows for masks below these limits, and counts values from there on.
 constexpr int medianMergeWidthLimit = variant >= VariantAvx2 ? 64 : hasVectors ? 32 : 8;

@@ -1,7 +1,7 @@
-// Antialiasing: where an axis shrinks, the curve of a kind is stretched by as much, so that every source pixel counts.
+// Antialiasing: where an axis shrinks, the filter of a kind is stretched by as much, so that every source pixel counts.
 // Source line j lies at position j here, not at j + 0.5.
 #pragma once
-#include "resize/antialias/columns_first.h"
+#include "resize/antialias/vertical_first.h"
 #include "resize/cubic/cubic.h"
 #include "resize/engine/resample.h"
 #include "resize/lanczos/lanczos.h"
@@ -11,9 +11,9 @@ namespace tessel::VARIANT::resize {
 inline double stretchOf(const Mapping& mapping) { return greater(mapping.inverse, 1.0); }
 
 template <class Weight>
-void weighAntialiased(Axis<Weight>& axis, const Mapping& mapping, InterpolationKind kind) {
+Axis<Weight> weighAntialiased(Axis<Weight> axis, const Mapping& mapping, InterpolationKind kind) {
   const double stretch = stretchOf(mapping), scale = 1 / stretch;
-  weighByDistance(axis, mapping, 0, reachOf(kind) * stretch, [=](double distance) {
+  return weighByDistance(axis, mapping, 0, reachOf(kind) * stretch, [=](double distance) {
     const double t = distance * scale;
     return kind == Linear ? greater(1 - t, 0.0) : kind == Lanczos ? lanczosWindow<Weight>(t) : cubicCurve(kind)(t);
   });
@@ -24,26 +24,32 @@ constexpr Rounding AntialiasRounding = antialiasingRoundsToEven ? Rounding::Half
 template <class T, class Pixel>
 constexpr auto antialiasPasses = realPasses<T, Pixel, AnyTaps, AntialiasRounding, AntialiasRounding>(weighAntialiased);
 
-template <class T, class Number>
-Status resampleAntialiased(const Job& job, const Passes<T, Number>& passes) {
-  const auto windowOf = [&](const Mapping& mapping) {
-    return SafeSize(std::ceil(2 * reachOf(job.kind) * stretchOf(mapping)));
-  };
-  const SafeSize width = windowOf(job.across), height = windowOf(job.down);
-  const SafeSize weightBytes = (width * job.across.count + height * job.down.count) * sizeof(float);
-  if (!weightBytes.fits() || !(width + job.across.size + 1).fits() || !(height + job.down.size + 1).fits())
-    return StatusBadSize;
-
-  const ImageSize taps{std::min(width.value(), job.across.size), std::min(height.value(), job.down.size)};
-  if constexpr (reducesColumnsFirst && SeveralLanes<Numbers<Number>>) {
-    if (job.down.inverse > 1) return resample<ColumnsFirst>(job, passes, taps);
-  }
-  return resample<RowsFirst>(job, passes, taps);
+// The first pass works on the whole source, the second on what is left of it. So the axis that shrinks more goes first.
+// The vertical pass is the cheaper one to begin with, but only where the height shrinks.
+inline bool isFasterHorizontalFirst(const Job& job) {
+  const auto workIfFirst = [](const Mapping& axis) { return 1 + 1 / axis.inverse; };
+  return job.down.inverse <= 1 || workIfFirst(job.across) * verticalResizeAdvantage < workIfFirst(job.down);
 }
 
 template <class T, class Pixel>
 Status antialias(const Job& job) {
-  return resampleAntialiased(job, antialiasPasses<T, Pixel>);
+  const auto lengthOf = [&](const Mapping& mapping) {
+    return SafeSize(std::ceil(2 * reachOf(job.kind) * stretchOf(mapping)));
+  };
+  // The tables must fit, and so must the line numbers of windows that reach beyond the image.
+  const SafeSize width = lengthOf(job.across), height = lengthOf(job.down);
+  const SafeSize weightBytes = (width * job.across.count + height * job.down.count) * sizeof(float);
+  if (!weightBytes.fits() || !(width + job.across.size + 1).fits() || !(height + job.down.size + 1).fits())
+    return StatusBadSize;
+
+  // Clamped, a window holds no more lines than the image.
+  const ImageSize taps{std::min(width.value(), job.across.size), std::min(height.value(), job.down.size)};
+  constexpr auto& passes = antialiasPasses<T, Pixel>;
+  if (isFasterHorizontalFirst(job)) {  // its scratch memory grows with the windows, and is not worth an allocation
+    const MemoryPlan plan = planMemory<HorizontalFirst>(job, passes, taps);
+    if (plan.scratchOnStack || plan.areaBytes <= job.bufferSize) return resample<HorizontalFirst>(job, passes, taps);
+  }
+  return resample<VerticalFirst<T, Pixel, AntialiasRounding>>(job, passes, taps);
 }
 
 }  // namespace tessel::VARIANT::resize

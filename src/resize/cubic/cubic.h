@@ -5,10 +5,11 @@
 namespace tessel::VARIANT::resize {
 
 struct CubicCurve {
-  double inner[4], outer[4];  // the coefficients of 1, t, t^2 and t^3, for t below 1 and below 2
+  double inner[4], outer[4];  // the coefficients of 1, t, t^2 and t^3, for t up to 1 and up to 2
 
+  // At 1 both agree, but only the inner coefficients of CubicLagrange are exact: it must weigh a neighbour with 0.
   double operator()(double t) const {
-    const double* const c = t < 1 ? inner : outer;
+    const double* const c = t <= 1 ? inner : outer;
     return t < 2 ? c[0] + t * (c[1] + t * (c[2] + t * c[3])) : 0;
   }
 };
@@ -24,8 +25,8 @@ inline const CubicCurve& cubicCurve(InterpolationKind kind) {
 }
 
 template <class Weight>
-void weighCubic(Axis<Weight>& axis, const Mapping& mapping, InterpolationKind kind) {
-  weighByDistance(axis, mapping, 0.5, reachOf(kind), cubicCurve(kind));
+Axis<Weight> weighCubic(Axis<Weight> axis, const Mapping& mapping, InterpolationKind kind) {
+  return weighInterpolation(axis, mapping, cubicCurve(kind));
 }
 
 constexpr Rounding CubicRounding = cubicResizeRoundsToEven ? Rounding::HalfEven : Rounding::HalfAway;

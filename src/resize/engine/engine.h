@@ -1,7 +1,8 @@
-// The way from a job to its kernel. For each element type and layout there is a row of kernels, one of each family. An
-// export names its own row, so the library holds no other; the engines choose among all rows at run time.
+// The way from a job to its kernel. Kernels stand in a table, with a row for each element type and layout and a column
+// for each family of methods. An export names its own row, so the linker drops the others; the two engines choose among
+// all rows at run time.
 //
-// Whoever calls them holds a DefaultArithmetic.
+// Whoever calls a kernel or an engine holds a DefaultArithmetic.
 #pragma once
 #include "resize/engine/job.h"
 

@@ -12,7 +12,7 @@ constexpr bool isCubic(uint32_t kind) { return CubicLagrange <= kind && kind <= 
 constexpr bool hasWeights(uint32_t kind) { return kind == Linear || isCubic(kind) || kind == Lanczos; }
 constexpr bool isKind(uint32_t kind) { return hasWeights(kind) || kind == Nearest || kind == SuperSampling; }
 
-// The distance, in pixels, at which the weights of a kind end.
+// The radius of a kind's filter, in pixels.
 constexpr int reachOf(InterpolationKind kind) { return kind == Linear ? 1 : kind == Lanczos ? 3 : 2; }
 
 // An image too small for the taps of a kind is resized with the next smaller one.
@@ -29,8 +29,11 @@ constexpr InterpolationKind lowered(InterpolationKind kind, ImageSize source) {
 struct Mapping {
   int size;          // of the source
   int first, count;  // in the destination
-  double inverse;    // source lines to a destination line
+  double inverse;    // of the factor: source lines per destination line
   double origin;     // the source position of the destination's edge
+
+  // For the cubic and Lanczos kernels of 64f, if not null: the caller's own weights, 4 or 6 for each line to write.
+  const double* weights = nullptr;
 
   // The source position of the centre of the i-th line, less an offset.
   double position(int i, double offset) const { return (first + i + 0.5) * inverse + (origin - offset); }
@@ -45,7 +48,7 @@ struct EngineLayout {
 struct Job {
   Rows<const std::byte> source;
   Rows<std::byte> destination;
-  Mapping across, down;
+  Mapping across, down;  // the columns and the rows
   InterpolationKind kind;
   double superSampleArea;  // of a source pixel, in destination pixels
   void* buffer;

@@ -1,5 +1,5 @@
 // The kernels by name, and the table of the interpolating ones. Each writes the whole rectangle of its job, edges
-// included. The source must be as wide and high as the kernel has taps, if these are four or six.
+// included, from a source of any size.
 #pragma once
 #include "resize/engine/engine.h"
 

@@ -1,8 +1,9 @@
-// The passes of separable resampling: rows are interleaved into vectors, filtered along their length, and blended into
-// destination rows. Each knows no more than it must, filtering not the element type and blending hardly the layout, and
-// none is inlined: so all kernels share nearly all of their code.
+// The inner loops of resampling with the horizontal pass first. A batch of source rows is transposed, so that a vector
+// holds one sample of several rows; these are filtered horizontally and transposed back; and the vertical pass blends
+// filtered rows into a destination row.
 //
-// The numbers between source and destination are float, double, or int32_t for fixed point.
+// Filtering does not depend on the element type, blending hardly on the layout, and no loop is inlined: so all kernels
+// share nearly all of their code. A Number, between the passes, is float, double, or int32_t for fixed point.
 #pragma once
 #include "resize/engine/axis.h"
 #include "resize/engine/quads.h"
@@ -11,12 +12,12 @@
 
 namespace tessel::VARIANT::resize {
 
-// ---- Numbers and their measures ----
+// ---- Types and sizes ----
 
 template <class T>
 using RealFor = std::conditional_t<std::is_same_v<T, double>, double, Real>;
 
-// Only with weights of single precision do the tables fit the buffer that a caller is told.
+// Only with weights of single precision do the tables fit the buffer size that ResizeGetBufSize tells.
 template <class T, class Number>
 using WeightFor = std::conditional_t<std::is_integral_v<Number> || std::is_same_v<T, double>, Number, float>;
 
@@ -26,20 +27,20 @@ constexpr int Lanes = std::is_same_v<Number, double> ? 1 : lanes<int32_t>;
 template <class Number>
 using Numbers = Vector<Number, Lanes<Number>>;
 
-// Rows are filtered in batches of two vectors, and blended in blocks of four: these share the loads of the weights.
+// The rows that are filtered at once, and the samples that are blended at once: each weight is loaded once for them.
 template <class Number>
 constexpr int Batch = 2 * Lanes<Number>;
 template <class Number>
 constexpr int Block = 4 * Lanes<Number>;
 
-// The samples in a row of the widest strip, and from one filtered row to the next: a power of two would crowd a few
-// sets of the cache.
+// In samples: the widest strip of columns, and the distance of its filtered rows. At a power of two, they would all
+// fall into the same sets of the cache.
 constexpr int WidestStrip = 512, Pitch = WidestStrip + 16;
 
 // The number of taps is a template parameter of the passes, or this.
 constexpr int AnyTaps = 0;
 
-// Of two taps only the second one's weight is kept.
+// The weights that a window has in the table. Of two taps only the second one's is kept: the first has the rest.
 constexpr int weightsFor(int fixedTaps, int taps) {
   return fixedTaps == 2 ? 1 : fixedTaps == AnyTaps ? taps : fixedTaps;
 }
@@ -61,63 +62,59 @@ inline void sumTaps(const Number* first, int step, const Weight* weights, int ta
   }
 }
 
-// ---- Interleaving ----
+// ---- Transposing ----
 
-// A batch of rows of `length` samples, `pixel` of which make a pixel.
+// A batch of rows of `length` samples.
 template <class T, class Number>
 struct RowBatch {
   const T* rows[Batch<Number>];
-  int length, pixel;
+  int length;
 };
 
-// The four samples from `at` on, of rows that end before: their last pixel repeats.
-template <class T, class Number>
-struct RowEnds : RowBatch<T, Number> {
-  T samples[Batch<Number>][Quad];
-
-  [[gnu::noinline]] RowEnds(const RowBatch<T, Number>& batch, int at) {
-    for (int i = 0; i < Quad; ++i) {
-      int x = at + i;
-      while (x >= batch.length) x -= batch.pixel;
-      for (int r = 0; r < Batch<Number>; ++r) samples[r][i] = load(batch.rows[r] + x);
-    }
-    for (int r = 0; r < Batch<Number>; ++r) this->rows[r] = samples[r];
-  }
-};
+// The fixed point wants its samples signed.
+template <class T, class V>
+inline V asNumber(V samples) {
+  if constexpr (std::is_integral_v<ElementOf<V>>) return samples - FixedPointZero<T>;
+  else return samples;
+}
 
 template <class T, class Number>
-inline void interleaveQuad(const RowBatch<T, Number>& batch, int at, Number* vectors) {
+inline void transposeQuad(const RowBatch<T, Number>& batch, int at, Number* to) {
   for (int top = 0; top < Batch<Number>; top += Lanes<Number>) {
     Numbers<Number> samples[Quad];
     loadAcross([&](int r) { return batch.rows[top + r] + at; }, samples);
-    for (int i = 0; i < Quad; ++i) {
-      if constexpr (std::is_integral_v<Number>) samples[i] -= FixedPointZero<T>;
-      store(vectors + i * Batch<Number> + top, samples[i]);
-    }
+    for (int i = 0; i < Quad; ++i) store(to + i * Batch<Number> + top, asNumber<T>(samples[i]));
   }
 }
 
-// Lays out the samples from `begin` up to `end`, and up to three more, so that those of all rows lie side by side.
+// Lays out a span of samples, and up to three more, so that those of all rows lie side by side. Samples beyond the ends
+// of the rows are zeros.
 template <class T, class Number>
-[[gnu::noinline]] void interleave(const RowBatch<T, Number>& batch, int begin, int end, Number* vectors) {
-  const int length = batch.length;
-  for (int at = begin; at < end; at += Quad, vectors += Quad * Batch<Number>) {
-    if (at <= length - Quad) interleaveQuad(batch, at, vectors);
-    else interleaveQuad(RowEnds(batch, at), 0, vectors);
-  }
+[[gnu::noinline]] void transposeRows(const RowBatch<T, Number>& batch, Span samples, Number* to) {
+  const int quadsEnd = std::min(samples.end, batch.length - (Quad - 1));
+  int at = samples.begin;
+  const auto padUpTo = [&](int end) {
+    for (; at < end; ++at, to += Batch<Number>)
+      for (int top = 0; top < Batch<Number>; top += Lanes<Number>) store(to + top, Numbers<Number>{});
+  };
+  padUpTo(0);
+  for (; at < quadsEnd; at += Quad, to += Quad * Batch<Number>) transposeQuad(batch, at, to);
+  for (; at < std::min(samples.end, batch.length); ++at, to += Batch<Number>)
+    for (int r = 0; r < Batch<Number>; ++r) to[r] = asNumber<T>(Number(load(batch.rows[r] + at)));
+  padUpTo(samples.end);
 }
 
-// ---- Filtering ----
+// ---- The horizontal pass ----
 
 // The destination columns that are made together, as the filter sees them.
 template <class Weight>
 struct Columns {
   int count, taps;
   const Weight* weights;
-  int offsets[WidestStrip];  // where each window begins among the interleaved numbers
+  int offsets[WidestStrip];  // where each window begins among the transposed numbers
 };
 
-// Two windows at once, for one channel. By itself a long window would keep the processor waiting for its own sums.
+// Two windows at once, for one channel. The two sums of one window alone would wait for the latency of each addition.
 template <class Number, class Weight>
 inline void sumTwoWindows(const Number* first, const Number* second, const Weight* weights, int taps,
                           Numbers<Number>* sums) {
@@ -133,7 +130,7 @@ inline void sumTwoWindows(const Number* first, const Number* second, const Weigh
   for (int i = 0; i < 4; ++i) sums[i] = total[i];
 }
 
-// Filters a batch of interleaved rows, and lays the results out as rows again, a pitch apart.
+// Filters a batch of transposed rows, and lays the results out as rows again, a pitch apart.
 template <class Pixel, int Taps, class Number, class Weight>
 [[gnu::noinline]] void filterRows(const Number* vectors, const Columns<Weight>& columns, Number* rows) {
   using V = Numbers<Number>;
@@ -162,7 +159,7 @@ template <class Pixel, int Taps, class Number, class Weight>
   }
 }
 
-// ---- Blending ----
+// ---- The vertical pass ----
 
 // Makes the samples from `begin` up to `end` of a destination row out of filtered rows.
 template <bool keepsFourth, int Taps, Rounding rounding, class T, class Number, class Weight>
@@ -180,17 +177,18 @@ template <bool keepsFourth, int Taps, Rounding rounding, class T, class Number, 
 template <class T, class Number>
 struct Passes {
   using Weight = WeightFor<T, Number>;
-  using Weigh = void(Axis<Weight>&, const Mapping&, InterpolationKind);
+  using Weigh = Axis<Weight>(Axis<Weight>, const Mapping&, InterpolationKind);
   using Filter = void(const Number*, const Columns<Weight>&, Number*);
   using Blend = void(const Number*, const Weight*, int, T*, int, int);
 
-  int pixel;  // in samples
-  int taps;
-  Weigh* weigh;
+  int pixel;     // in samples
+  int taps;      // or AnyTaps
+  Weigh* weigh;  // fills a table
   Filter* filter;
-  Blend *blend, *blendEdgeRow, *blendEdgeColumns;  // where a window left the image, another rounding may hold
+  Blend *blend, *blendEdgeRow, *blendEdgeColumns;  // where taps were clamped, another rounding may hold
 };
 
+// The passes that compute in floating point.
 template <class T, class Pixel, int Taps, Rounding inner, Rounding edge = Rounding::HalfAway>
 constexpr Passes<T, RealFor<T>> realPasses(typename Passes<T, RealFor<T>>::Weigh* weigh) {
   using Number = RealFor<T>;

@@ -1,8 +1,8 @@
-// From rows to vectors that hold the same sample of several rows, and back. Such lanes share their weights, and no sum
-// runs across them.
+// Transposition: from rows to vectors that hold the same sample of several rows, and back. A horizontal filter then
+// has one weight for all lanes, and needs no sum across them.
 //
-// Four samples of four rows change places at a time. In vectors of eight lanes, the upper half does the same for four
-// more rows.
+// A quad is four neighbouring samples of a row. The quads of four rows are transposed at a time; in vectors of eight
+// lanes, the upper half does the same for four more rows.
 #pragma once
 #include "core/packing.h"
 
@@ -24,14 +24,19 @@ inline V loadQuads(const T* low, const T* high) {
   }
 }
 
+// The lower (0) or upper (1) 16 bytes. A vector of no more is its own lower half.
+template <int half, SeveralLanes V>
+inline auto halfOf(V v) {
+  using Half = Vector<ElementOf<V>, 16 / sizeof(ElementOf<V>)>;
+  if constexpr (sizeof(V) == 16) return Half(v);
+  else if constexpr (half == 0) return Half(_mm256_castps256_ps128(__m256(v)));
+  else return Half(_mm256_extractf128_ps(__m256(v), 1));
+}
+
 template <SeveralLanes V>
 inline void storeQuads(ElementOf<V>* low, ElementOf<V>* high, V quads) {
-  if constexpr (lanesOf<V> == Quad) {
-    store(low, quads);
-  } else {
-    store(low, _mm256_castps256_ps128(__m256(quads)));
-    store(high, _mm256_extractf128_ps(__m256(quads), 1));
-  }
+  store(low, halfOf<0>(quads));
+  if constexpr (lanesOf < V >> Quad) store(high, halfOf<1>(quads));
 }
 
 template <SeveralLanes V>

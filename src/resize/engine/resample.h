@@ -1,53 +1,66 @@
-// Separable resampling: every destination sample is a weighted sum of source samples, taken along one axis and then
-// along the other. Here the tables of both axes are made and memory is found; an order of the passes does the rest.
+// Separable resampling: a horizontal and a vertical pass, in either order. Here memory is found and the filter tables
+// are made; HorizontalFirst or VerticalFirst does the rest.
 #pragma once
-#include "resize/engine/rows_first.h"
+#include "resize/engine/horizontal_first.h"
 
 namespace tessel::VARIANT::resize {
 
-// What lies between source and destination fits on the stack, unless antialiasing makes the windows very long.
-constexpr int StackScratchBytes = 72 * 1024;
+// Where a call keeps what. The tables lie in a work area: the caller's buffer, or an allocation if that is too small.
+// Scratch memory follows them there if the stack has too little, or if the buffer has more to spare. It never grows
+// beyond its minimum at the price of an allocation.
+struct MemoryPlan {
+  bool scratchOnStack;
+  SafeSize scratchSize;  // in numbers
+  SafeSize areaBytes;
+};
 
-// The taps are the width and height of a window, no more than those of the source unless they are two.
-template <template <class, class> class Order, class T, class Number>
-[[gnu::noinline]] Status resample(const Job& job, const Passes<T, Number>& passes, ImageSize taps) {
+// The taps are the width and the height of a window.
+template <class Order, class T, class Number>
+[[gnu::noinline]] MemoryPlan planMemory(const Job& job, const Passes<T, Number>& passes, ImageSize taps) {
   using Weight = WeightFor<T, Number>;
   constexpr int stackSize = StackScratchBytes / sizeof(Number);
-  alignas(BlockAlignment) Number stackScratch[stackSize];
+  const SafeSize tableBytes = WorkArea::Slack +
+                              axisBytes<Weight>(job.across.count, weightsFor(passes.taps, taps.width)) +
+                              axisBytes<Weight>(job.down.count, weightsFor(passes.taps, taps.height));
+  const int spareBytes = tableBytes <= job.bufferSize ? job.bufferSize - tableBytes.value() : 0;
+  const SafeSize spare = spareBytes / BlockAlignment * BlockAlignment / sizeof(Number);
 
-  const int columnWeights = weightsFor(passes.taps, taps.width), rowWeights = weightsFor(passes.taps, taps.height);
-  const SafeSize tableBytes = WorkArea::Slack + axisBytes<Weight>(job.across.count, columnWeights) +
-                              axisBytes<Weight>(job.down.count, rowWeights);
+  const ScratchNeed need = Order::scratchNeed(job, passes, taps);
+  const SafeSize size = std::clamp(spare, need.minimum, need.preferred);
+  if (size <= stackSize) return {true, stackSize, tableBytes};
+  return {false, size, tableBytes + WorkArea::bytesFor<Number>(size)};
+}
 
-  // Ample scratch memory makes for wider strips, but that is not worth an allocation.
-  const SafeSize least = Order<T, Number>::leastScratch(job.across, taps, passes.pixel), ample = least + stackSize;
-  const bool hasAmple = tableBytes + WorkArea::bytesFor<Number>(ample) <= job.bufferSize;
-  const bool onStack = !hasAmple && least <= stackSize;
-  const SafeSize scratchSize = onStack ? stackSize : hasAmple ? ample : least;
-  const SafeSize bytes = tableBytes + WorkArea::bytesFor<Number>(onStack ? 0 : scratchSize);
-  if (!bytes.fits()) return StatusBadSize;
-  WorkArea area = job.workArea(bytes);
+template <class Order, class T, class Number>
+[[gnu::noinline]] Status resample(const Job& job, const Passes<T, Number>& passes, ImageSize taps) {
+  using Weight = WeightFor<T, Number>;
+  alignas(BlockAlignment) Number stackScratch[StackScratchBytes / sizeof(Number)];
+  const MemoryPlan plan = planMemory<Order>(job, passes, taps);
+  if (!plan.areaBytes.fits()) return StatusBadSize;
+  WorkArea area = job.workArea(plan.areaBytes);
   if (!area) return StatusOutOfMemory;
 
-  Resampling<T, Number> work{
+  const auto tableOf = [&](const Mapping& mapping, int length) {
+    const auto empty = makeAxis<Weight>(mapping.count, length, weightsFor(passes.taps, length), area);
+    return passes.weigh(empty, mapping, job.kind);
+  };
+  const Resampling<T, Number> work{
       .passes = passes,
       .source = job.sourceImage<T>(),
       .destination = job.target<T>(passes.pixel),
-      .columns = makeAxis<Weight>(job.across.count, taps.width, columnWeights, area),
-      .rows = makeAxis<Weight>(job.down.count, taps.height, rowWeights, area),
-      .scratch = onStack ? stackScratch : area.take<Number>(scratchSize.value()),
-      .scratchSize = scratchSize.value(),
+      .columns = tableOf(job.across, taps.width),
+      .rows = tableOf(job.down, taps.height),
+      .scratch = plan.scratchOnStack ? stackScratch : area.take<Number>(plan.scratchSize.value()),
+      .scratchSize = plan.scratchSize.value(),
   };
-  passes.weigh(work.columns, job.across, job.kind);
-  passes.weigh(work.rows, job.down, job.kind);
-  Order<T, Number>::run(work, job.across);
+  Order::run(work, job);
   return StatusOk;
 }
 
-// The kernel that runs passes with a fixed number of taps.
+// The kernel of a kind without antialiasing, which has a fixed number of taps.
 template <const auto& passes>
 Status interpolate(const Job& job) {
-  return resample<RowsFirst>(job, passes, {passes.taps, passes.taps});
+  return resample<HorizontalFirst>(job, passes, {passes.taps, passes.taps});
 }
 
 }  // namespace tessel::VARIANT::resize

@@ -10,10 +10,10 @@ namespace tessel::VARIANT::resize {
 
 enum class Rounding { HalfAway, HalfEven, TowardZero };
 
-// What falls so little short of a half counts as one.
+// In HalfAway, a fraction that falls short of a half by so little is rounded like one.
 constexpr double HalfTolerance = 1e-7;
 
-// The magnitude with the sign of v, as far as that matters to a T: without a sign of its own, it saturates to 0.
+// The magnitude with the sign of v. An unsigned T can do without that: negative results saturate to 0 anyway.
 template <class T, class V>
 inline V signedLike(V v, ElementOf<V> magnitude) {
   return std::is_unsigned_v<T> ? spread<V>(magnitude) : withSignOf(v, spread<V>(magnitude));
@@ -26,7 +26,7 @@ inline auto rounded(V v) {
   else if constexpr (rounding == Rounding::TowardZero) return converted<int32_t>(v);
   else if constexpr (rounding == Rounding::HalfEven) return nearest(v);
   else if constexpr (SeveralLanes<V>) return converted<int32_t>(v + signedLike<T>(v, float(0.5 + HalfTolerance)));
-  else return nearest(v + signedLike<T>(v, HalfTolerance));  // the x87 unit is slow to cut off
+  else return nearest(v + signedLike<T>(v, HalfTolerance));  // the x87 unit is slow to truncate
 }
 
 // ---- Storing ----

@@ -45,8 +45,8 @@ class LanczosSampleTable {
 inline constexpr LanczosSampleTable lanczosSamples;
 
 template <class Weight>
-void weighLanczos(Axis<Weight>& axis, const Mapping& mapping, InterpolationKind) {
-  weighByDistance(axis, mapping, 0.5, reachOf(Lanczos), [](double t) { return lanczosSamples.at(t); });
+Axis<Weight> weighLanczos(Axis<Weight> axis, const Mapping& mapping, InterpolationKind) {
+  return weighInterpolation(axis, mapping, [](double t) { return lanczosSamples.at(t); });
 }
 
 template <class T, class Pixel>

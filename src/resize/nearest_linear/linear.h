@@ -4,27 +4,28 @@
 
 namespace tessel::VARIANT::resize {
 
-// Beyond the centre of an outermost line, that line alone counts. The second tap may then lie just outside the image,
-// where the passes repeat the edge.
+// Beyond the centre of an outermost line, that line alone counts. The other tap is padding, just outside the image.
 template <class Weight>
-void weighLinear(Axis<Weight>& axis, const Mapping& mapping, InterpolationKind) {
+Axis<Weight> weighLinear(Axis<Weight> axis, const Mapping& mapping, InterpolationKind) {
   constexpr double stepTolerance = 1e-7;  // a fraction so little short of a step of the fixed point reaches it
   const double last = mapping.size - 1;
   for (int i = 0; i < axis.count; ++i) {
     const double position = mapping.position(i, 0.5), inside = clamped(position, 0, last);
-    const int first = int(inside);
+    const int first = position < 0 ? -1 : int(inside);
     const double fraction = inside - first;
-    axis.innerBegin += position < 0;
-    axis.innerEnd -= position >= last;
+    axis.inner.begin += position < 0;
+    axis.inner.end -= position >= last;
     axis.first[i] = first;
     axis.weights[i] = Weight(std::is_integral_v<Weight> ? fraction * FixedPointOne + stepTolerance : fraction);
   }
+  return axis;
 }
 
 template <bool keepsFourth, bool isEdgeRow, class T>
 [[gnu::noinline]] void blendFixedRows(const int32_t* rows, const int32_t* weights, int, T* to, int begin, int end) {
   using V = Numbers<int32_t>;
   const int weight = weights[0];
+  if (isEdgeRow && weight == FixedPointOne) rows += Pitch;  // the upper row is padding
   storeRow<keepsFourth, V>(to, begin, end, [=](int x, V* values) {
     for (int i = 0; i < 4; ++i) {
       const int32_t* const upper = rows + x + i * lanesOf<V>;
