@@ -48,7 +48,10 @@ struct Samples : Picture<uint8_t> {
       : Picture(size.width * pixel * type.bytes, size.height, placement), type(type), pixel(pixel) {}
 
   uint8_t* at(int x, int y, int c = 0) const { return row(y) + (x * pixel + c) * type.bytes; }
-  double operator()(int x, int y) const { return type.get(at(x, y)); }
+  double operator()(int x, int y, int c = 0) const { return type.get(at(x, y, c)); }
+  auto channel(int c) const {
+    return [this, c](int x, int y) { return (*this)(x, y, c); };
+  }
 };
 
 // ---- Scenes ----
@@ -136,7 +139,7 @@ testing::Message describe(const Type& type, Method method, const Scene& scene) {
                             << ", " << scene.size.width << " x " << scene.size.height << " by " << scene.xFactor;
 }
 
-// ---- One channel against the formulas ----
+// ---- Against the formulas ----
 
 double toleranceOf(const Type& type, Method method) {
   if (method.kind == Nearest) return 0;
@@ -145,8 +148,9 @@ double toleranceOf(const Type& type, Method method) {
 }
 
 testing::AssertionResult followsFormulas(const Samples& src, const Samples& dst, const Scene& scene, Method method,
-                                         bool inFixedPoint) {
+                                         bool inFixedPoint, int c = 0) {
   const Type& type = src.type;
+  const auto samples = src.channel(c);
   const reference::Axis across{scene.size.width, scene.xFactor, scene.xShift};
   const reference::Axis down{scene.size.height, scene.yFactor, scene.yShift};
   const bool cutsOff = type.code == Elem16u && method.kind == Linear && !method.antialiased && variant >= VariantSse41;
@@ -157,12 +161,12 @@ testing::AssertionResult followsFormulas(const Samples& src, const Samples& dst,
   for (int x = scene.written.x; x < scene.written.x + scene.written.width; ++x) {
     const reference::Taps column = across.tapsOf(x, method.kind, method.antialiased);
     for (int y = scene.written.y; const reference::Taps& row : rows) {
-      double expected =
-          inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, src) : weightedSum(column, row, src);
+      double expected = inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, samples)
+                                     : weightedSum(column, row, samples);
       if (cutsOff && !inFixedPoint && !column.atEdge && !row.atEdge) expected -= 0.5;
       if (type.isInteger()) expected = std::clamp(expected, type.low, type.high);
-      if (!isNear(dst(x, y), expected, inFixedPoint ? 0 : toleranceOf(type, method)))
-        return differsAt(x, y, dst(x, y), expected);
+      if (!isNear(dst(x, y, c), expected, inFixedPoint ? 0 : toleranceOf(type, method)))
+        return differsAt(x, y, dst(x, y, c), expected) << ", channel " << c;
       ++y;
     }
   }
@@ -183,6 +187,33 @@ TEST(ResizeEngine, FollowsTheFormulasInEveryType) {
         if (type.code == Elem64f && method.kind == SuperSampling) EXPECT_TRUE(isUntouched(dst));
         else EXPECT_TRUE(followsFormulas(src, dst, scene, method, inFixedPoint)) << describe(type, method, scene);
       }
+}
+
+// The buffer decides how far the sums of a row reach at a time, and may decide the order of the passes.
+TEST(ResizeEngine, AntialiasesInMuchAndLittleMemory) {
+  const DefaultArithmetic arithmetic;
+  const Scene scenes[] = {
+      wholeScene({230, 125}, 0.5, 0.42),       // several batches of rows
+      wholeScene({2200, 5}, 0.45, 0.4),        // several runs of sums
+      wholeScene({20000, 2}, 1 / 600.0, 1.5),  // windows that are longer than a run
+      wholeScene({20, 9}, 3.3, 0.4),           // only the height shrinks
+  };
+  Random random;
+  for (const Scene& scene : scenes)
+    for (const auto& [code, pixel] : {std::pair{Elem32f, 1}, {Elem8u, 4}}) {
+      const Samples src = noise(random, types[code], scene.size, pixel, odd);
+      for (const int bytes : {1, 1 << 21}) {
+        const Picture<uint8_t> buffer(bytes);
+        std::memset(buffer.data(), 0xFF, bytes);  // NaNs
+        const Samples dst(src.type, scene.canvas(), pixel, tight);
+        Job job = jobFor(scene, Linear, src, dst, std::min(pixel, 3));
+        job.buffer = buffer.data();
+        job.bufferSize = bytes;
+        ASSERT_EQ(ResizeAntialiasEngine(job, code), StatusOk);
+        EXPECT_TRUE(followsFormulas(src, dst, scene, {Linear, true}, false, job.layout.channels - 1))
+            << describe(src.type, {Linear, true}, scene) << ", " << bytes << " bytes";
+      }
+    }
 }
 
 TEST(ResizeEngine, WritesNothingForAnUnknownKindOrType) {
@@ -265,7 +296,7 @@ constexpr SlotRun runs[] = {
     {Nearest, 1, 1, Elem64f}, {Nearest, 3, 1, Elem64f}, {Nearest, 4, 1, Elem64f},
     {Linear, 3, 4, Elem8u, true}, {Linear, 1, 4, Elem8u, true},
     {Linear, 4, 4}, {Linear, 1, 5}, {Linear, 3, 1, Elem64f},
-    {CubicBC, 4, 3, Elem8u, true}, {CubicBC, 1, 3, Elem8u, true},
+    {CubicLagrange, 4, 3, Elem8u, true}, {CubicLagrange, 1, 3, Elem8u, true},
     {CubicBC, 3, 4}, {CubicBC, 1, 5}, {CubicBC, 4, 1, Elem64f},
     {Lanczos, 3, 3, Elem8u, true}, {Lanczos, 1, 3, Elem8u, true},
     {Lanczos, 4, 4}, {Lanczos, 1, 5}, {Lanczos, 3, 1, Elem64f},
@@ -278,7 +309,9 @@ void expectWorks(Kernel kernel, Random& random, const Type& type, Method method,
   const Samples dst(type, scene.canvas(), src.pixel, tight), engines(type, scene.canvas(), src.pixel, tight);
   ASSERT_EQ(kernel(jobFor(scene, method.kind, src, dst, channels)), StatusOk);
   if (isAlternative) {
-    EXPECT_TRUE(followsFormulas(src, dst, scene, method, method.kind == Linear && type.isInteger()));
+    for (int c = 0; c < src.pixel; ++c)
+      EXPECT_TRUE(c < channels ? followsFormulas(src, dst, scene, method, method.kind == Linear && type.isInteger(), c)
+                               : holdsPlane(dst, c, nullptr, scene));
   } else {
     runEngine(jobFor(scene, method.kind, src, engines, channels), type, method.antialiased);
     EXPECT_TRUE(matchesBits(dst, static_cast<const Picture<uint8_t>&>(engines)));
@@ -296,8 +329,85 @@ TEST(InteriorKernelTable, HoldsAWorkingKernelInEverySlot) {
                   run.isAlternative);
     }
   EXPECT_EQ(slot, std::size(InteriorKernelTable));
-  expectWorks(ResizeAntialiasKernel_64f_C3, random, types[Elem64f], {Lanczos, true}, 3, false);
-  expectWorks(ResizeSuperSamplingIntegral_16s_C4, random, types[Elem16s], {SuperSampling, false}, 4, false);
+}
+
+TEST(ResizeAntialiasKernel, WorksUnderEveryName) {
+  const DefaultArithmetic arithmetic;
+  constexpr int channels[] = {1, 3, 4};
+  constexpr Kernel kernels[][std::size(channels)] = {
+      {ResizeAntialiasKernel_8u_C1, ResizeAntialiasKernel_8u_C3, ResizeAntialiasKernel_8u_C4},
+      {ResizeAntialiasKernel_16u_C1, ResizeAntialiasKernel_16u_C3, ResizeAntialiasKernel_16u_C4},
+      {ResizeAntialiasKernel_32f_C1, ResizeAntialiasKernel_32f_C3, ResizeAntialiasKernel_32f_C4},
+      {ResizeAntialiasKernel_16s_C1, ResizeAntialiasKernel_16s_C3, ResizeAntialiasKernel_16s_C4},
+      {ResizeAntialiasKernel_64f_C1, ResizeAntialiasKernel_64f_C3, ResizeAntialiasKernel_64f_C4},
+  };
+  Random random;
+  for (const Type& type : types)
+    for (size_t i = 0; i < std::size(channels); ++i) {
+      SCOPED_TRACE(testing::Message() << "type " << type.code << ", " << channels[i] << " channels");
+      expectWorks(kernels[type.code][i], random, type, {Lanczos, true}, channels[i], false);
+    }
+}
+
+// Slots 49 to 51 have several channels, 52 to 54 have one.
+TEST(InteriorKernelTable, AlternativeLanczosClampsOnSourcesSmallerThanItsWindow) {
+  const DefaultArithmetic arithmetic;
+  std::vector<ImageSize> sizes = {{8, 2}, {5, 8}};
+  for (int i = 0; i < 25; ++i) sizes.push_back({1 + i % 5, 1 + i / 5});
+  Random random;
+  for (int i = 0; i < 6; ++i)
+    for (const ImageSize size : sizes)
+      for (const Placement guarded : {tight, atFront}) {
+        const Scene scene = wholeScene(size, 1.3, 1.3);
+        const Samples src = noise(random, types[i % 3], size, i < 3 ? 3 : 1, guarded);
+        const Samples dst(src.type, scene.canvas(), src.pixel, tight);
+        ASSERT_EQ(InteriorKernelTable[49 + i](jobFor(scene, Lanczos, src, dst, src.pixel)), StatusOk);
+        for (int c = 0; c < src.pixel; ++c)
+          ASSERT_TRUE(followsFormulas(src, dst, scene, {Lanczos, false}, false, c))
+              << describe(src.type, {Lanczos, false}, scene);
+      }
+}
+
+// Random weights for the lines that a scene writes along an axis: as a kernel takes them, and as the reference does.
+struct OwnWeights {
+  std::vector<double> records;
+  std::vector<reference::Taps> lines;
+
+  OwnWeights(Random& random, reference::Axis axis, const Mapping& mapping, InterpolationKind kind) {
+    for (int i = 0; i < mapping.count; ++i)
+      for (reference::Tap& tap : lines.emplace_back(axis.tapsOf(mapping.first + i, kind, false)).taps)
+        tap.weight = records.emplace_back(random.real(-1, 2));
+  }
+};
+
+TEST(InteriorKernelTable, DoubleKernelsApplyTheCallersWeightsUnchanged) {
+  const DefaultArithmetic arithmetic;
+  const struct {
+    Kernel kernel;
+    InterpolationKind kind;
+    int channels;
+  } cases[] = {{ResizeCubicInterior_64f_C1, CubicBC, 1},
+               {ResizeCubicInterior_64f_Cn, CubicBC, 4},
+               {ResizeLanczosInterior_64f_C1, Lanczos, 1},
+               {ResizeLanczosInterior_64f_Cn, Lanczos, 3}};
+  const Scene scene = wholeScene({9, 16}, 2, 0.75, 1, 2);  // its positions repeat, but its weights do not
+  Random random;
+  for (const auto& [kernel, kind, channels] : cases) {
+    const Samples src = noise(random, types[Elem64f], scene.size, channels, odd);
+    const Samples dst(src.type, scene.canvas(), channels, tight);
+    Job job = jobFor(scene, kind, src, dst, channels);
+    const OwnWeights across(random, {scene.size.width, scene.xFactor, scene.xShift}, job.across, kind);
+    const OwnWeights down(random, {scene.size.height, scene.yFactor, scene.yShift}, job.down, kind);
+    job.across.weights = across.records.data();
+    job.down.weights = down.records.data();
+    ASSERT_EQ(kernel(job), StatusOk);
+    for (int c = 0; c < channels; ++c)
+      for (int y = 0; y < job.down.count; ++y)
+        for (int x = 0; x < job.across.count; ++x)
+          ASSERT_NEAR(dst(job.across.first + x, job.down.first + y, c),
+                      weightedSum(across.lines[x], down.lines[y], src.channel(c)), 1e-9)
+              << "kind " << kind << " at " << x << ", " << y;
+  }
 }
 
 TEST(InteriorKernelTable, AlternativeCubicsRoundHalvesAwayInEveryVariant) {

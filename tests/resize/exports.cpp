@@ -1,6 +1,8 @@
 // What a caller sees: statuses, sizes, the pixels that are written, rounding, and requests at the limits.
+#include <cfloat>
 #include <vector>
 
+#include "reference.h"
 #include "routines.h"
 #include "support/support.h"
 
@@ -153,9 +155,11 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
 
 TEST(Resize, ReproducesTheSourceAtFactorOneWithOddSteps) {
   Random random;
-  const auto src = random.picture<float>(37, 19, odd);
+  auto src = random.picture<float>(37, 19, odd);
+  src.set(5, 5, 0);  // beside these, the least weight for a neighbour shows
+  src.set(20, 9, -FLT_MAX);
   const auto colours = random.picture<uint16_t>(4 * 37, 19, odd);
-  for (const uint32_t kind : {Nearest, Linear, CubicCatmullRom, Lanczos, SuperSampling}) {
+  for (const uint32_t kind : {Nearest, Linear, CubicLagrange, CubicCatmullRom, Lanczos, SuperSampling}) {
     const Picture<float> dst(37, 19, odd);
     EXPECT_EQ(resize(src, dst, {kind}), StatusOk);
     EXPECT_TRUE(matches(dst, src)) << kind;
@@ -225,6 +229,25 @@ TEST(Resize, RoundsAsTheVariantDoes) {
   EXPECT_EQ(shifted(int16_t(), 996, Linear, 0.50002, 3, 3), variant == VariantGeneric ? 998 : 999);  // a float's half
 }
 
+// Half a pixel to the side, the middle of a step is a tie for any symmetric filter.
+TEST(Resize, RoundsLanczosHalvesAway) {
+  for (const int height : {1, -1}) {
+    const Picture<int16_t> src(12, 8, tight, [=](int x, int) { return x < 6 ? 0 : height; }), dst(12, 8);
+    resize(src, dst, {Lanczos, 1, 1, 0.5});
+    for (const int y : {0, 3}) EXPECT_EQ(dst(6, y), height) << y;
+  }
+}
+
+// Columns 1 and 39 have a tap beyond the image, and 20 has none. Each comes to 2.5.
+TEST(Resize, RoundsCubicHalvesAwayInEdgeColumns) {
+  const Picture<uint8_t> src(40, 8, tight, [](int x, int) { return x == 0 || x == 39 || x == 20 || x == 21 ? 5 : 0; });
+  const Picture<uint8_t> dst(40, 8);
+  resize(src, dst, {CubicCatmullRom, 1, 1, 0.5});
+  EXPECT_EQ(dst(1, 3), 3);
+  EXPECT_EQ(dst(20, 3), variant >= VariantSse2 ? 2 : 3);
+  EXPECT_EQ(dst(39, 3), 3);
+}
+
 template <class T>
 void expectExactBlockMeans() {
   Random random;
@@ -284,18 +307,61 @@ TEST(Resize, AveragesFromAWholePixelThatItJustMisses) {
   EXPECT_TRUE(matches(dst, [](int x, int) { return 2.5 + 2 * x; }));
 }
 
+// The shift keeps taps off the very end of a filter, where a weight of 0 may or may not meet the NaN.
+void expectNaNWithinReach(uint32_t kind, bool antialiased, double factor, AnchorPoint nan) {
+  constexpr int side = 24;
+  const reference::Axis axis{side, factor, 0.0625};
+  const auto linesThatReach = [&](int line) {
+    std::vector<bool> reach(size_t(side * factor));
+    for (size_t i = 0; i < reach.size(); ++i)
+      for (const reference::Tap tap : axis.tapsOf(i, kind, antialiased).taps) reach[i] = reach[i] || tap.line == line;
+    return reach;
+  };
+  const std::vector<bool> columns = linesThatReach(nan.x), rows = linesThatReach(nan.y);
+  auto src = plain<float>(side, side, 1);
+  src.set(nan.x, nan.y, float(NaN));
+  const Picture<float> dst(columns.size(), rows.size());
+  resize(src, dst, {kind | (antialiased ? AntialiasFlag : 0), factor, factor, axis.shift, axis.shift});
+  const auto expectedAt = [&](int x, int y) { return columns[x] && rows[y] ? NaN : 1; };
+  EXPECT_TRUE(matches(dst, expectedAt, 1e-5)) << kind << (antialiased ? "a" : "") << " by " << factor << ", " << nan.x;
+}
+
+// It lies on an edge, or as far inside as a whole window from that edge reaches.
 TEST(Resize, KeepsANaNWithinTheFiltersReach) {
-  auto src = plain<float>(16, 16, 1);
-  src.set(0, 0, float(NaN));
-  for (const uint32_t kind : {Linear, CubicBC, Lanczos})
-    for (const double factor : {2.0, 0.5}) {
-      const Picture<float> dst(int(16 * factor), int(16 * factor));
-      resize(src, dst, {kind | AntialiasFlag, factor, factor});
-      const double reach = (kind == Linear ? 1 : kind == Lanczos ? 3 : 2) * std::max(factor, 1.0);
-      EXPECT_TRUE(matches(
-          dst, [&](int x, int y) { return x < reach && y < reach ? NaN : 1; }, 1e-5))
-          << kind;
-    }
+  const struct {
+    bool antialiased;
+    double factor;
+  } cases[] = {{false, 2}, {true, 2}, {true, 0.25}};
+  for (const auto& [kind, taps] : {std::pair{Linear, 2}, {CubicBC, 4}, {Lanczos, 6}})
+    for (const auto& c : cases)
+      for (const int inset : {0, int(taps / std::min(c.factor, 1.0)) - 1}) {
+        expectNaNWithinReach(kind, c.antialiased, c.factor, {inset, 23 - inset});
+        expectNaNWithinReach(kind, c.antialiased, c.factor, {23 - inset, inset});
+      }
+}
+
+// A flat image with one channel or with four, and no heap.
+void expectAntialiasedWithinBuffer(ImageSize from, ImageSize to, int samples, double tolerance = 0) {
+  const auto src = plain<uint8_t>(samples * from.width, from.height, 9);
+  const Picture<uint8_t> dst(samples * to.width, to.height);
+  const Request request{Lanczos | AntialiasFlag, double(to.width) / from.width, double(to.height) / from.height};
+  const LimitedHeap none(0);
+  ASSERT_EQ(call(samples == 1 ? ResizeSqrPixel_8u_C1R : ResizeSqrPixel_8u_AC4R, samples, src, dst, request), StatusOk)
+      << from.width << " x " << from.height;
+  const auto expectedAt = [&](int x, int) { return x % samples < 3 ? 9 : dst.untouched(); };
+  EXPECT_TRUE(matches(dst, expectedAt, tolerance));
+}
+
+TEST(Resize, AntialiasesWholeImagesWithinTheBuffer) {
+  expectAntialiasedWithinBuffer({256, 256}, {32, 32}, 1);
+  expectAntialiasedWithinBuffer({1500, 8}, {8, 8}, 4);
+  expectAntialiasedWithinBuffer({6, 2000}, {1, 1}, 1);
+}
+
+TEST(AtFullSpeed, ResizeAntialiasesTheLongestWindowsWithinTheBuffer) {
+  constexpr double drift = 1;
+  expectAntialiasedWithinBuffer({1, 1'100'000}, {1, 1}, 1, drift);
+  expectAntialiasedWithinBuffer({1'100'000, 9}, {8, 8}, 4, drift);
 }
 
 TEST(Resize, AllocatesOnlyWhereTheBufferCannotDo) {
