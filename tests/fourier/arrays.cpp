@@ -66,7 +66,7 @@ TEST(Waves, HaveTheKnownBits) {
 }
 
 TEST(Waves, OfTheShortFlavourHaveTheKnownBits) {
-  if (!hasVectors) GTEST_SKIP() << "all flavours are one";
+  if (!hasCoarseSines) return;  // Wine under the emulator does not survive a skipped test
   const struct {
     Waves waves;
     float angle, result;
