@@ -10,7 +10,9 @@
  *   another, which must not overlap unless the description allows it. IR: in place.
  * - All memory stays the caller's. A work buffer may lie at any address and hold anything.
  * - It may run on several threads at once, each with its own destination and work buffer.
- * - It leaves the thread's rounding mode, precision and exception masks as it found them.
+ * - It sets aside the thread's rounding mode, flush-to-zero and denormals-are-zero modes, precision and exception
+ *   masks, and leaves them as it found them: results round to the nearest, denormals count, and nothing traps. The
+ *   one exception is told with the determinant.
  */
 #ifndef TESSEL_H
 #define TESSEL_H
@@ -23,6 +25,13 @@
 #define TESSEL_API
 #else
 #define TESSEL_API __declspec(dllimport)
+#endif
+
+/* The C calling convention, whichever the program is compiled with. */
+#ifdef _WIN32
+#define TESSEL_CALL __cdecl
+#else
+#define TESSEL_CALL
 #endif
 
 #ifdef __cplusplus
@@ -92,9 +101,9 @@ enum {
 /* Each chooses the fastest code that the processor and the operating system can run, for the functions of one module.
  * The first call of a module's function does that by itself; these may be called at any time, or never.
  * Statuses: WarningProcessorNotRecognised, with which the choice is made all the same. */
-TESSEL_API Status tessel41qovcvInit(void); /* morphology states, the maximum filter, the Gaussian buffer size */
-TESSEL_API Status tessel41qoviInit(void);  /* all other functions on images */
-TESSEL_API Status tessel41qovmInit(void);  /* matrices */
+TESSEL_API Status TESSEL_CALL tessel41qovcvInit(void); /* morphology states, maximum filter, Gaussian buffer size */
+TESSEL_API Status TESSEL_CALL tessel41qoviInit(void);  /* all other functions on images */
+TESSEL_API Status TESSEL_CALL tessel41qovmInit(void);  /* matrices */
 
 /* ---- Resizing ---------------------------------------------------------------------------------------------------- */
 
@@ -128,8 +137,8 @@ typedef enum InterpolationKind {
  * Statuses: StatusNullPointer; StatusBadSize for a region with a negative offset or no pixels; StatusBadChannelCount;
  * StatusBadInterpolation; StatusBadSize, with *pSize set to 0, for 2^31 bytes or more; WarningAntialiasIgnored, with
  * the size. */
-TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel,
-                                               uint32_t interpolation, int32_t* pSize);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRoi, int32_t nChannel,
+                                                           uint32_t interpolation, int32_t* pSize);
 
 /* Resizes a region: the source point (u, v) goes to (xShift + xFactor * u, yShift + yFactor * v). Pixel x covers the
  * coordinates from x to x + 1.
@@ -158,30 +167,36 @@ TESSEL_API Status tessel41qoviResizeGetBufSize(ImageRect srcRoi, ImageRect dstRo
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
  * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
-TESSEL_API Status tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                    ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
-                                                    double xFactor, double yFactor, double xShift, double yShift,
-                                                    uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                     ImageRect srcRoi, uint8_t* pDst, int32_t dstStep, ImageRect dstRoi,
-                                                     double xFactor, double yFactor, double xShift, double yShift,
-                                                     uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                     ImageRect srcRoi, uint16_t* pDst, int32_t dstStep,
-                                                     ImageRect dstRoi, double xFactor, double yFactor, double xShift,
-                                                     double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                      ImageRect srcRoi, uint16_t* pDst, int32_t dstStep,
-                                                      ImageRect dstRoi, double xFactor, double yFactor, double xShift,
-                                                      double yShift, uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                     ImageRect srcRoi, int16_t* pDst, int32_t dstStep, ImageRect dstRoi,
-                                                     double xFactor, double yFactor, double xShift, double yShift,
-                                                     uint32_t interpolation, uint8_t* pBuffer);
-TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep,
-                                                     ImageRect srcRoi, float* pDst, int32_t dstStep, ImageRect dstRoi,
-                                                     double xFactor, double yFactor, double xShift, double yShift,
-                                                     uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                                ImageRect srcRoi, uint8_t* pDst, int32_t dstStep,
+                                                                ImageRect dstRoi, double xFactor, double yFactor,
+                                                                double xShift, double yShift, uint32_t interpolation,
+                                                                uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_8u_AC4R(const uint8_t* pSrc, ImageSize srcSize,
+                                                                 int32_t srcStep, ImageRect srcRoi, uint8_t* pDst,
+                                                                 int32_t dstStep, ImageRect dstRoi, double xFactor,
+                                                                 double yFactor, double xShift, double yShift,
+                                                                 uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_16u_C1R(const uint16_t* pSrc, ImageSize srcSize,
+                                                                 int32_t srcStep, ImageRect srcRoi, uint16_t* pDst,
+                                                                 int32_t dstStep, ImageRect dstRoi, double xFactor,
+                                                                 double yFactor, double xShift, double yShift,
+                                                                 uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_16u_AC4R(const uint16_t* pSrc, ImageSize srcSize,
+                                                                  int32_t srcStep, ImageRect srcRoi, uint16_t* pDst,
+                                                                  int32_t dstStep, ImageRect dstRoi, double xFactor,
+                                                                  double yFactor, double xShift, double yShift,
+                                                                  uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_16s_C1R(const int16_t* pSrc, ImageSize srcSize,
+                                                                 int32_t srcStep, ImageRect srcRoi, int16_t* pDst,
+                                                                 int32_t dstStep, ImageRect dstRoi, double xFactor,
+                                                                 double yFactor, double xShift, double yShift,
+                                                                 uint32_t interpolation, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSize srcSize, int32_t srcStep,
+                                                                 ImageRect srcRoi, float* pDst, int32_t dstStep,
+                                                                 ImageRect dstRoi, double xFactor, double yFactor,
+                                                                 double xShift, double yShift, uint32_t interpolation,
+                                                                 uint8_t* pBuffer);
 
 /* ---- Histograms, look-up tables and packed bits ------------------------------------------------------------------ */
 
@@ -196,28 +211,30 @@ TESSEL_API Status tessel41qoviResizeSqrPixel_32f_C1R(const float* pSrc, ImageSiz
  * lowerLevel, all bins are 0 and the levels fall, unless the span is shorter than nLevels - 1: then all are lowerLevel.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. For 16 bits also StatusOutOfMemory,
  * with the levels written and the bins 0. */
-TESSEL_API Status tessel41qoviHistogramEven_8u_C1R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
-                                                   int32_t* pHist, int32_t* pLevels, int32_t nLevels,
-                                                   int32_t lowerLevel, int32_t upperLevel);
-TESSEL_API Status tessel41qoviHistogramEven_16u_C1R(const uint16_t* pSrc, int32_t srcStep, ImageSize roiSize,
-                                                    int32_t* pHist, int32_t* pLevels, int32_t nLevels,
-                                                    int32_t lowerLevel, int32_t upperLevel);
-TESSEL_API Status tessel41qoviHistogramEven_16s_C1R(const int16_t* pSrc, int32_t srcStep, ImageSize roiSize,
-                                                    int32_t* pHist, int32_t* pLevels, int32_t nLevels,
-                                                    int32_t lowerLevel, int32_t upperLevel);
+TESSEL_API Status TESSEL_CALL tessel41qoviHistogramEven_8u_C1R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                               int32_t* pHist, int32_t* pLevels, int32_t nLevels,
+                                                               int32_t lowerLevel, int32_t upperLevel);
+TESSEL_API Status TESSEL_CALL tessel41qoviHistogramEven_16u_C1R(const uint16_t* pSrc, int32_t srcStep,
+                                                                ImageSize roiSize, int32_t* pHist, int32_t* pLevels,
+                                                                int32_t nLevels, int32_t lowerLevel,
+                                                                int32_t upperLevel);
+TESSEL_API Status TESSEL_CALL tessel41qoviHistogramEven_16s_C1R(const int16_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                                int32_t* pHist, int32_t* pLevels, int32_t nLevels,
+                                                                int32_t lowerLevel, int32_t upperLevel);
 
 /* The same for each of three channels, with its own entry in each of the five arrays. The last three are only read.
  * Statuses: StatusNullPointer for an argument; channel by channel StatusNullPointer and StatusBadHistLevels;
  * StatusBadSize, StatusBadStep. */
-TESSEL_API Status tessel41qoviHistogramEven_8u_AC4R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
-                                                    int32_t* pHist[3], int32_t* pLevels[3], int32_t nLevels[3],
-                                                    int32_t lowerLevel[3], int32_t upperLevel[3]);
+TESSEL_API Status TESSEL_CALL tessel41qoviHistogramEven_8u_AC4R(const uint8_t* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                                int32_t* pHist[3], int32_t* pLevels[3],
+                                                                int32_t nLevels[3], int32_t lowerLevel[3],
+                                                                int32_t upperLevel[3]);
 
 /* A histogram over the caller's levels. They need not rise: a pixel counts in every bin that holds it. A NaN is in no
  * bin, and a bin with a NaN for a level is empty.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadHistLevels. */
-TESSEL_API Status tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t srcStep, ImageSize roiSize,
-                                                     int32_t* pHist, const float* pLevels, int32_t nLevels);
+TESSEL_API Status TESSEL_CALL tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t srcStep, ImageSize roiSize,
+                                                                 int32_t* pHist, const float* pLevels, int32_t nLevels);
 
 /* Maps pixels along straight lines. pValues and pLevels have nLevels entries each, which may be any numbers. A pixel v
  * with pLevels[k] <= v < pLevels[k + 1] becomes
@@ -229,24 +246,28 @@ TESSEL_API Status tessel41qoviHistogramRange_32f_C1R(const float* pSrc, int32_t 
  * - A range that holds a single value of the pixels' type maps it to pValues[k], saturated. A range that lies above
  *   the type's highest value is taken to hold that one.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels; for 16 bits StatusOutOfMemory. */
-TESSEL_API Status tessel41qoviLUT_Linear_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
-                                                 const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
-TESSEL_API Status tessel41qoviLUT_Linear_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
-                                                  const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
-TESSEL_API Status tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
-                                                  const int32_t* pValues, const int32_t* pLevels, int32_t nLevels);
+TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                             const int32_t* pValues, const int32_t* pLevels,
+                                                             int32_t nLevels);
+TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                              const int32_t* pValues, const int32_t* pLevels,
+                                                              int32_t nLevels);
+TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                              const int32_t* pValues, const int32_t* pLevels,
+                                                              int32_t nLevels);
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
  * one counts. Pixels in no range, NaNs among them, keep their bits.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
-TESSEL_API Status tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
-                                                  const float* pValues, const float* pLevels, int32_t nLevels);
+TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
+                                                              const float* pValues, const float* pLevels,
+                                                              int32_t nLevels);
 
 /* Turns set bits into pixels of 255 and clear ones into 0. Each source row begins in its first byte, after
  * srcBitOffset % 8 bits, counted from the highest. Only bytes that hold a pixel are read.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep; StatusBadSize for a negative offset. */
-TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
-                                               uint8_t* pDst, int32_t dstStep, ImageSize roiSize);
+TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                                           uint8_t* pDst, int32_t dstStep, ImageSize roiSize);
 
 /* ---- Linear filters ---------------------------------------------------------------------------------------------- */
 
@@ -272,18 +293,18 @@ TESSEL_API Status tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcS
  * row if each lies within four millionths of that product and the sum's bound of error does not grow by it. Two passes
  * overflow only where the result does: they compute weighted means of the pixels, which are scaled at the end and, as
  * all floats, have fewer digits below FLT_MIN. A kernel with a single tap that is not zero takes one pass. */
-TESSEL_API Status tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                             ImageSize dstRoiSize, const float* pKernel, ImageSize kernelSize,
-                                             AnchorPoint anchor);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                         int32_t dstStep, ImageSize dstRoiSize, const float* pKernel,
+                                                         ImageSize kernelSize, AnchorPoint anchor);
 
 /* Stores the exact sum over the divisor, rounded to the nearest integer, halves to the even one, and saturated.
  * Processors with SSE2 multiply by the divisor's reciprocal in single precision, which may be off by one at or next to
  * a half, if all this holds: the divisor is not 1 or a positive power of two; the kernel is at least 3 wide and the
  * region 16; every tap lies from -32767 to 32766, and their magnitudes add up to at most 65534. Sums have
  * 64 bits, which only 131072 taps or more can overflow. */
-TESSEL_API Status tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst, int32_t dstStep,
-                                             ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
-                                             AnchorPoint anchor, int32_t divisor);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                         int32_t dstStep, ImageSize dstRoiSize, const int32_t* pKernel,
+                                                         ImageSize kernelSize, AnchorPoint anchor, int32_t divisor);
 
 /* Stores the sum over the divisor, rounded to the nearest integer, halves to the even one, and saturated. The quotient
  * has single precision, so at or next to a half the result may be off by one. With SSE2:
@@ -291,9 +312,9 @@ TESSEL_API Status tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcSte
  *   divisor is a whole number over a power of two, as 500 / 1000 is;
  * - larger taps may be divided first and then summed in single precision, as by the 32f filter.
  * Unlike the others it reports a null kernel, an empty kernel and a zero divisor before any other error. */
-TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst, int32_t dstStep,
-                                             ImageSize dstRoiSize, const int32_t* pKernel, ImageSize kernelSize,
-                                             AnchorPoint anchor, int32_t divisor);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                         int32_t dstStep, ImageSize dstRoiSize, const int32_t* pKernel,
+                                                         ImageSize kernelSize, AnchorPoint anchor, int32_t divisor);
 
 /* ---- Median filter ----------------------------------------------------------------------------------------------- */
 
@@ -307,8 +328,9 @@ TESSEL_API Status tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, int32_t srcSt
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusBadMaskSize (a side is not positive,
  * or even), StatusBadAnchor, StatusOutOfMemory (also for a mask of 2^28 cells or more; never for masks up to 5x5). */
-TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst, int32_t dstStep,
-                                                   ImageSize dstRoiSize, ImageSize maskSize, AnchorPoint anchor);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                               int32_t dstStep, ImageSize dstRoiSize,
+                                                               ImageSize maskSize, AnchorPoint anchor);
 
 /* ---- Maximum filter ---------------------------------------------------------------------------------------------- */
 
@@ -325,22 +347,23 @@ TESSEL_API Status tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t 
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for
  * dstStep: StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
-TESSEL_API Status tessel41qoviFilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                               int32_t dstStep, ImageSize roiSize, ImageSize maskSize,
-                                                               AnchorPoint anchor, uint8_t* pBuffer);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilterMaxBorderReplicate_32f_C1R(const float* pSrc, int32_t srcStep,
+                                                                           float* pDst, int32_t dstStep,
+                                                                           ImageSize roiSize, ImageSize maskSize,
+                                                                           AnchorPoint anchor, uint8_t* pBuffer);
 
 /* The bytes of a work buffer that serves all regions up to this width and all masks up to this height:
  * (8 * roiWidth + 80) * maskSize.height + 32.
  * Statuses: StatusNullPointer, StatusBadSize (roiWidth), StatusBadMaskSize, StatusBadSize (2 GiB or more). */
-TESSEL_API Status tessel41qoviFilterMaxGetBufferSize_32f_C1R(int32_t roiWidth, ImageSize maskSize,
-                                                             int32_t* pBufferSize);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilterMaxGetBufferSize_32f_C1R(int32_t roiWidth, ImageSize maskSize,
+                                                                         int32_t* pBufferSize);
 
 /* The bytes of a work buffer for a Gaussian filter of kernelSize by kernelSize taps; the filter itself is not in this
  * library. The size depends on the processor, and not on the region's height.
  * Statuses: StatusNullPointer, StatusBadSize (roiSize), StatusInvalidArgument (kernelSize is even or below 3),
  * StatusBadSize (2 GiB or more). */
-TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize, int32_t kernelSize,
-                                                               int32_t* pBufferSize);
+TESSEL_API Status TESSEL_CALL tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize, int32_t kernelSize,
+                                                                           int32_t* pBufferSize);
 
 /* ---- Morphology -------------------------------------------------------------------------------------------------- */
 
@@ -357,12 +380,12 @@ TESSEL_API Status tessel41qoviFilterGaussGetBufferSize_32f_C1R(ImageSize roiSize
  * Statuses: StatusNullPointer, StatusBadStep (not positive), StatusBadSize, StatusBadMaskSize, StatusZeroMask,
  * StatusBadAnchor, StatusStepTooSmall (srcStep is below roiSize.width + maskSize.width - 1, or dstStep below
  * roiSize.width), StatusOutOfMemory. */
-TESSEL_API Status tessel41qoviDilate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
-                                            ImageSize roiSize, const uint8_t* pMask, ImageSize maskSize,
-                                            AnchorPoint anchor);
-TESSEL_API Status tessel41qoviErode_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
-                                           ImageSize roiSize, const uint8_t* pMask, ImageSize maskSize,
-                                           AnchorPoint anchor);
+TESSEL_API Status TESSEL_CALL tessel41qoviDilate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                        int32_t dstStep, ImageSize roiSize, const uint8_t* pMask,
+                                                        ImageSize maskSize, AnchorPoint anchor);
+TESSEL_API Status TESSEL_CALL tessel41qoviErode_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                       int32_t dstStep, ImageSize roiSize, const uint8_t* pMask,
+                                                       ImageSize maskSize, AnchorPoint anchor);
 
 /* A mask made ready for many dilations, with their work memory. It serves one call at a time. */
 typedef struct MorphologyState MorphologyState;
@@ -373,19 +396,21 @@ enum { BorderKindReplicate = 1 /* a pixel outside the region has the value of th
  * set cell: then the dilation is a copy.
  * Statuses: StatusNullPointer (pMask), StatusBadSize (roiWidth or maskSize), StatusBadAnchor, StatusNullPointer
  * (ppState), StatusOutOfMemory (also if roiWidth + maskSize.width exceeds 2^31 - 1). */
-TESSEL_API Status tessel41qoviMorphologyInitAlloc_8u_C1R(int32_t roiWidth, const uint8_t* pMask, ImageSize maskSize,
-                                                         AnchorPoint anchor, MorphologyState** ppState);
+TESSEL_API Status TESSEL_CALL tessel41qoviMorphologyInitAlloc_8u_C1R(int32_t roiWidth, const uint8_t* pMask,
+                                                                     ImageSize maskSize, AnchorPoint anchor,
+                                                                     MorphologyState** ppState);
 
 /* Releases a state.
  * Statuses: StatusNullPointer. */
-TESSEL_API Status tessel41qoviMorphologyFree(MorphologyState* pState);
+TESSEL_API Status TESSEL_CALL tessel41qoviMorphologyFree(MorphologyState* pState);
 
 /* Dilates with the state's mask. Nothing outside the source region is read, and nothing is allocated.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusInvalidArgument (borderType is not
  * BorderKindReplicate), StatusBadSize (the region is wider than the state allows). */
-TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                                           int32_t dstStep, ImageSize roiSize, int32_t borderType,
-                                                           MorphologyState* pState);
+TESSEL_API Status TESSEL_CALL tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                                       uint8_t* pDst, int32_t dstStep,
+                                                                       ImageSize roiSize, int32_t borderType,
+                                                                       MorphologyState* pState);
 
 /* ---- Convolution and correlation --------------------------------------------------------------------------------- */
 
@@ -399,9 +424,9 @@ TESSEL_API Status tessel41qoviDilateBorderReplicate_8u_C1R(const uint8_t* pSrc, 
  * may spoil more results than it has a share in.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusOutOfMemory. */
-TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size,
-                                               const float* pSrc2, int32_t src2Step, ImageSize src2Size, float* pDst,
-                                               int32_t dstStep);
+TESSEL_API Status TESSEL_CALL tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size,
+                                                           const float* pSrc2, int32_t src2Step, ImageSize src2Size,
+                                                           float* pDst, int32_t dstStep);
 
 /* How much a template resembles the image around each pixel, from -1 to 1 but for rounding errors. The destination has
  * the size of the source. For dst(x, y), the template's cell (width / 2, height / 2) lies over src(x, y); the window is
@@ -421,12 +446,14 @@ TESSEL_API Status tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1S
  *
  * Statuses: StatusNullPointer, StatusBadSize (also a template wider or higher than the source), StatusBadStep (not
  * positive), StatusOutOfMemory. */
-TESSEL_API Status tessel41qoviCrossCorrSame_Norm_32f_C1R(const float* src, int32_t srcStep, ImageSize srcSize,
-                                                         const float* tpl, int32_t tplStep, ImageSize tplSize,
-                                                         float* dst, int32_t dstStep);
-TESSEL_API Status tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, int32_t srcStep, ImageSize srcSize,
-                                                              const float* tpl, int32_t tplStep, ImageSize tplSize,
-                                                              float* dst, int32_t dstStep);
+TESSEL_API Status TESSEL_CALL tessel41qoviCrossCorrSame_Norm_32f_C1R(const float* src, int32_t srcStep,
+                                                                     ImageSize srcSize, const float* tpl,
+                                                                     int32_t tplStep, ImageSize tplSize, float* dst,
+                                                                     int32_t dstStep);
+TESSEL_API Status TESSEL_CALL tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, int32_t srcStep,
+                                                                          ImageSize srcSize, const float* tpl,
+                                                                          int32_t tplStep, ImageSize tplSize,
+                                                                          float* dst, int32_t dstStep);
 
 /* ---- Matrices ---------------------------------------------------------------------------------------------------- */
 
@@ -437,14 +464,14 @@ TESSEL_API Status tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const float* src, 
 /* The determinant of a matrix, in *pDst. That of a singular matrix is 0 or a rounding error, with StatusOk.
  *
  * Orders 3 to 6 are expanded by minors and do not touch pBuffer, which must not be null all the same. Like a formula in
- * the caller's own code, they are subject to the thread's SSE rounding mode and exception masks.
+ * the caller's own code, they are subject to the thread's SSE rounding and flushing modes and exception masks.
  * All other orders are eliminated with partial pivoting in pBuffer, which holds 8 * n * n + 4 * n bytes. They give 0
  * when the magnitude of a pivot is below 2 * n^3 * DBL_MIN, when that of the last is not above it, and for a NaN.
  * The last bits may depend on the processor and, for orders 3 to 6, on whether srcStride2 is 8.
  *
  * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride. */
-TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, int32_t srcStride2, int32_t n,
-                                        double* pBuffer, double* pDst);
+TESSEL_API Status TESSEL_CALL tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, int32_t srcStride2,
+                                                    int32_t n, double* pBuffer, double* pDst);
 
 /* The eigenvalues and eigenvectors of a symmetric matrix. pDstValues receives n adjacent values, and column k of
  * pDstVectors the vector of value k. The vectors are orthogonal, of length 1, and have the same signs on every
@@ -461,9 +488,11 @@ TESSEL_API Status tessel41qovmDet_m_64f(const double* pSrc, int32_t srcStride1, 
  *   outputs have been written to and mean nothing.
  * - StatusSingularMatrix, from order 2 on, when the product of the values has a magnitude of at most 2^-52, as it may
  *   for a regular matrix of small elements. For order 2 nothing is written; from order 3 on both outputs are valid. */
-TESSEL_API Status tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1, int32_t srcStride2,
-                                                          double* pBuffer, double* pDstVectors, int32_t dstStride1,
-                                                          int32_t dstStride2, double* pDstValues, int32_t n);
+TESSEL_API Status TESSEL_CALL tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1,
+                                                                      int32_t srcStride2, double* pBuffer,
+                                                                      double* pDstVectors, int32_t dstStride1,
+                                                                      int32_t dstStride2, double* pDstValues,
+                                                                      int32_t n);
 
 #ifdef __cplusplus
 }

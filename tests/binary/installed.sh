@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# installed.sh BUILD "COMPILER FLAGS" [RUNNER]: installs the library, and builds and runs a C program against it.
+# installed.sh BUILD "COMPILER FLAGS" [RUNNER]: installs the library, and builds and runs C programs against it.
 set -euo pipefail
 build=$1 compile=$2 runner=${3:-}
 prefix=$(mktemp -d)
@@ -7,6 +7,13 @@ trap 'rm -r "$prefix"' EXIT
 
 cmake --install "$build" --prefix "$prefix"
 mkdir -p "$prefix/bin"
-$compile -std=c99 -pedantic -Wall -Wextra -Werror -I"$prefix/include" "$(dirname "$0")/../../examples/thumbnail.c" \
-  -L"$prefix/lib" -ltessel -o "$prefix/bin/thumbnail.exe"
-LD_LIBRARY_PATH=$prefix/lib $runner "$prefix/bin/thumbnail.exe" | grep 'status 0: .* 100'
+
+# run SOURCE [FLAG...]
+run() {
+  $compile -std=c99 -pedantic -Wall -Wextra -Werror "${@:2}" -I"$prefix/include" "$(dirname "$0")/$1" \
+    -L"$prefix/lib" -ltessel -o "$prefix/bin/program.exe"
+  LD_LIBRARY_PATH=$prefix/lib $runner "$prefix/bin/program.exe"
+}
+
+run ../../examples/thumbnail.c | grep 'status 0: .* 100'
+[[ ! -f $prefix/bin/tessel.dll ]] || run convention.c -mrtd -O2 -fomit-frame-pointer

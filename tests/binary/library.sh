@@ -9,7 +9,7 @@ if [[ $library == *.dll ]]; then
 else
   exported=$("$nm" --dynamic --defined-only --just-symbols "$library")
 fi
-diff <(grep -oP 'TESSEL_API Status\s+\K\w+' "$header" | sort) <(sort <<<"$exported")
+diff <(grep -oP 'TESSEL_API Status TESSEL_CALL\s+\K\w+' "$header" | sort) <(sort <<<"$exported")
 [[ $(wc -l <<<"$exported") == 37 ]]
 
 needed=$("$objdump" -p "$library" | sed -nE 's/^\s*(DLL Name:|NEEDED) +//p')
