@@ -90,6 +90,23 @@ TEST(Resize, RefusesInOrderAndWritesNothing) {
   EXPECT_TRUE(isUntouched(dst));
 }
 
+// With the step 0, one row makes an image of any height.
+TEST(Resize, RefusesWindowsWhoseLineNumbersOverflow) {
+  const auto src = plain<uint8_t>(8, 1, 77);
+  const Picture<uint8_t> buffer(1 << 14);
+  for (const uint32_t kind : {Linear, CubicLagrange, Lanczos}) {
+    const Picture<uint8_t> dst(8, 4);
+    const auto resizeRowsFrom = [&](int top) {
+      return ResizeSqrPixel_8u_C1R(src.data(), {8, INT32_MAX}, 0, {0, top, 8, 4}, dst.data(), dst.step(), {0, 0, 8, 4},
+                                   1, 1, 0, -top, kind, buffer.data());
+    };
+    EXPECT_EQ(resizeRowsFrom(INT32_MAX - 4), StatusBadSize);
+    EXPECT_TRUE(isUntouched(dst));
+    EXPECT_EQ(resizeRowsFrom(INT32_MAX - 10), StatusOk);
+    EXPECT_TRUE(matches(dst, [](int, int) { return 77; }));
+  }
+}
+
 TEST(ResizeGetBufSize, TellsSizesOrRefuses) {
   constexpr int slack = variant >= VariantAvx ? 32 : 16, unwritten = -1;
   const struct {

@@ -57,9 +57,15 @@ template <class Order, class T, class Number>
   return StatusOk;
 }
 
+// Whether an int can number the lines of the last window, which may reach beyond the image.
+inline bool lineNumbersFit(const Mapping& mapping, int taps) {
+  return lesser<double>(mapping.position(mapping.count - 1, 0), mapping.size) + taps < INT32_MAX;
+}
+
 // The kernel of a kind without antialiasing, which has a fixed number of taps.
 template <const auto& passes>
 Status interpolate(const Job& job) {
+  if (!lineNumbersFit(job.across, passes.taps) || !lineNumbersFit(job.down, passes.taps)) return StatusBadSize;
   return resample<HorizontalFirst>(job, passes, {passes.taps, passes.taps});
 }
 
