@@ -159,14 +159,15 @@ TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, Ima
  * differ in their last place. Antialiasing sums in single precision from SSE2 on, so windows of many thousand pixels in
  * a line drift further, for integers too: 100,000 columns of 40001 may give 39998.
  *
- * A NaN or an infinity spoils the pixels whose filter window holds it, be it with the weight 0, and no others. A window
- * is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
+ * A NaN or an infinity spoils the pixels whose filter window holds it, even with the weight 0 as a rule, and no others.
+ * A window is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
  * StatusBadInterpolation; StatusBadResizeFactor for SuperSampling with a factor above 1; WarningNoIntersection and
  * WarningEmptyDestination, which write nothing; StatusBadResizeFactor for a factor below 1e-100; StatusBadSize if the
- * filters' weights would take 2^31 bytes or more; StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
+ * filters' weights would take 2^31 bytes or more, or a window could reach source row or column 2^31 - 1;
+ * StatusOutOfMemory; WarningAntialiasIgnored, with the full result. */
 TESSEL_API Status TESSEL_CALL tessel41qoviResizeSqrPixel_8u_C1R(const uint8_t* pSrc, ImageSize srcSize, int32_t srcStep,
                                                                 ImageRect srcRoi, uint8_t* pDst, int32_t dstStep,
                                                                 ImageRect dstRoi, double xFactor, double yFactor,
@@ -257,7 +258,8 @@ TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, 
                                                               int32_t nLevels);
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
- * one counts. Pixels in no range, NaNs among them, keep their bits.
+ * one counts. Pixels in no range, NaNs among them, keep their bits. From SSE2 on, slopes have single precision: one
+ * below FLT_MIN has fewer digits, and a result next to FLT_MAX may be rounded to infinity.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                               const float* pValues, const float* pLevels,
@@ -278,7 +280,7 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, 
  * pSrc is the source pixel that lines up with the first of the destination. There is no border: the source is read from
  * kw - 1 - anchor.x columns before the region to anchor.x after it, and from kh - 1 - anchor.y rows above it to
  * anchor.y below, and all that must exist. The anchor may lie outside the kernel. A step that is no multiple of the
- * element's size is rounded down to one. Nothing is allocated; a call takes up to 32 KiB of stack.
+ * element's size is rounded down to one. Nothing is allocated; a call takes about 32 KiB of stack.
  *
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
  * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row takes two passes, one
