@@ -58,7 +58,7 @@ struct Addition {
   const T* ahead;
 };
 
-// If the last sum is new, it starts from zero and is not read. Returns where the prefetching is to go on.
+// If the last sum is new, it starts from its first product. Returns where the prefetching is to go on.
 template <class Summed, int rowCount, int sumCount, bool lastIsNew, class T>
 [[gnu::noinline]] const T* addWeightedRows(const Addition<T>& addition, int channel) {
   using Number = RealFor<T>;
@@ -70,10 +70,14 @@ template <class Summed, int rowCount, int sumCount, bool lastIsNew, class T>
   Rows<Number> sums = addition.sums;
   const auto addAt = [&]<class V>(int x, V) {
     V total[sumCount];
-    for (int j = 0; j < sumCount; ++j) total[j] = lastIsNew && j == sumCount - 1 ? V{} : load<V>(sums[j] + x);
+    for (int j = 0; j < sumCount - lastIsNew; ++j) total[j] = load<V>(sums[j] + x);
     for (int k = 0; k < rowCount; ++k) {
       const V samples = inRegister(loadChannel<V, Summed>(source[k] + x * Summed::samples, channel));
-      for (int j = 0; j < sumCount; ++j) total[j] = multiplyAdd(samples, load<V>(&weights[k][j]), total[j]);
+      for (int j = 0; j < sumCount; ++j) {
+        const V weight = load<V>(&weights[k][j]);
+        const bool starts = lastIsNew && j == sumCount - 1 && k == 0;
+        total[j] = starts ? samples * weight : multiplyAdd(samples, weight, total[j]);
+      }
     }
     for (int j = 0; j < sumCount; ++j) store(sums[j] + x, total[j]);
   };

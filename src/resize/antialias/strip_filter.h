@@ -28,23 +28,24 @@ template <int toPitch, class Number>
 template <class T>
 constexpr int StoredAtOnce = Lanes<RealFor<T>> > 1 ? 16 / sizeof(T) : Quad;
 
-// Every 16 bytes become the samples that quads[0], quads[4] and so on have there, saturated.
+// Every 16 bytes become the quads that v[0], v[1] and so on have there, saturated.
 template <class T, SeveralLanes V>
-inline auto packedQuads(const V* quads) {
-  if constexpr (sizeof(T) == 4) return quads[0];
-  else if constexpr (sizeof(T) == 2) return packed<T>(quads[0], quads[Quad]);
-  else return packed<T>(packedQuads<int16_t>(quads), packedQuads<int16_t>(quads + 2 * Quad));
+inline auto packedQuads(const V* v) {
+  if constexpr (sizeof(T) == 4) return v[0];
+  else if constexpr (sizeof(T) == 2) return packed<T>(v[0], v[1]);
+  else return packed<T>(packedQuads<int16_t>(v), packedQuads<int16_t>(v + 2));
 }
 
-// Lane r of samples[i], as rounded() yields it, becomes sample i of row r. It spoils the samples.
+// Lane r of samples[i], as rounded() yields it, becomes sample i of row r. Packed first, there is less to transpose.
 template <bool keepsFourth, class T, class V>
-inline void storeTransposed(V (&samples)[StoredAtOnce<T>], Rows<T> to) {
+inline void storeTransposed(const V (&samples)[StoredAtOnce<T>], Rows<T> to) {
   if constexpr (SeveralLanes<V>) {
-    for (int i = 0; i < StoredAtOnce<T>; i += Quad) transposeQuads(samples + i);
+    decltype(packedQuads<T>(samples)) rows[Quad];
+    for (int i = 0; i < Quad; ++i) rows[i] = packedQuads<T>(samples + i * StoredAtOnce<T> / Quad);
+    transposeQuads(rows);
     for (int r = 0; r < Quad; ++r) {
-      const auto rows = packedQuads<T>(samples + r);
-      storeSamples<keepsFourth>(to[r], halfOf<0>(rows));
-      if constexpr (lanesOf < V >> Quad) storeSamples<keepsFourth>(to[r + Quad], halfOf<1>(rows));
+      storeSamples<keepsFourth>(to[r], halfOf<0>(rows[r]));
+      if constexpr (lanesOf < V >> Quad) storeSamples<keepsFourth>(to[r + Quad], halfOf<1>(rows[r]));
     }
   } else {
     storeBlock<keepsFourth>(to.first, samples);
@@ -75,7 +76,9 @@ class alignas(BlockAlignment) StripFilter {
   void addTile(Span tile, const Axis<Weight>& axis, Span strip, int height) {
     static constexpr auto byHeight =
         withIndices<BatchVectors>([]<int... i>() { return std::array{addToTotals<i + 1, Weight>...}; });
-    byHeight[(height - 1) / Lanes<Number>](tile_, tile, axis, strip, totals_);
+    const int vectors = partsOf(height, Lanes<Number>);
+    if (vectors == BatchVectors && tile.holds(axis.under(strip))) makeTotals(tile_, tile, axis, strip, totals_);
+    else byHeight[vectors - 1](tile_, tile, axis, strip, totals_);
   }
 
   // Rounds the totals into the strip's pixels.
@@ -100,7 +103,21 @@ class alignas(BlockAlignment) StripFilter {
   using V = Numbers<Number>;
   static constexpr int StripSamples = StripColumns * Pixel::samples, ColumnSize = Pixel::samples * BatchRows;
 
-  // For a batch that is so many vectors high.
+  // The common case: the batch is full, and all windows lie within the tile.
+  template <class Weight>
+  [[gnu::noinline]] static void makeTotals(const Number* samples, Span tile, const Axis<Weight>& axis, Span strip,
+                                           Number* totals) {
+    constexpr int n = Pixel::channels * BatchVectors;
+    const int taps = axis.taps, *first = axis.first + strip.begin, *const end = first + strip.size();
+    for (const Weight* weights = axis.weightsOf(strip.begin); first < end;
+         ++first, weights += taps, totals += ColumnSize) {
+      V total[n];
+      sumTaps<AnyTaps, n>(samples + (*first - tile.begin) * ColumnSize, ColumnSize, weights, taps, total);
+      for (int i = 0; i < n; ++i) store(totals + i * Lanes<Number>, total[i]);
+    }
+  }
+
+  // Any part of the windows, for a batch that is so many vectors high.
   template <int vectors, class Weight>
   [[gnu::noinline]] static void addToTotals(const Number* samples, Span tile, const Axis<Weight>& axis, Span strip,
                                             Number* totals) {

@@ -39,9 +39,10 @@ inline void storeQuads(ElementOf<V>* low, ElementOf<V>* high, V quads) {
   if constexpr (lanesOf < V >> Quad) store(high, halfOf<1>(quads));
 }
 
+// For every 16 bytes: the four vectors hold quads one after the other, and v[r] becomes element r of all of these.
 template <SeveralLanes V>
 inline void transposeQuads(V* v) {
-  for (int round = 0; round < 2; ++round) {
+  for (int quads = 16 / sizeof(ElementOf<V>); quads > 1; quads /= 2) {
     const V a = v[0], b = v[1], c = v[2], d = v[3];
     v[0] = interleaved<0>(a, c);
     v[1] = interleaved<1>(a, c);

@@ -11,6 +11,7 @@ struct Span {
   int begin, end;
 
   int size() const { return end - begin; }
+  bool holds(Span other) const { return begin <= other.begin && other.end <= end; }
   Span within(Span other) const { return {std::max(begin, other.begin), std::min(end, other.end)}; }
 
   // Its first lines: so many, or all.
