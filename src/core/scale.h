@@ -1,4 +1,4 @@
-// Scale factors of integer results: a factor of n divides by 2^n.
+// Powers of two, which scale a number without changing its digits.
 #pragma once
 #include <bit>
 #include <concepts>
@@ -8,8 +8,14 @@
 
 namespace tessel::VARIANT {
 
-// 2^-scaleFactor, or the nearest that S has, short of zero and infinity: so those two stay what they are when
-// multiplied.
+// It is 0 for a denormal, and infinite for what is not finite.
+inline double powerOfTwoAtMost(double magnitude) {
+  constexpr uint64_t exponentBits = 0x7ffull << 52;
+  return std::bit_cast<double>(std::bit_cast<uint64_t>(magnitude) & exponentBits);
+}
+
+// For the scale factor of an integer result: 2^-scaleFactor, or the nearest that S has, short of zero and infinity. So
+// those two stay what they are when multiplied.
 template <std::floating_point S>
 S multiplierFor(int32_t scaleFactor) {
   using Limits = std::numeric_limits<S>;

@@ -3,9 +3,8 @@
 //
 // However the loops are arranged, every element sees the operations of the plain algorithm in their order, and none is
 // fused: a last bit can decide the sign of a whole eigenvector, and callers rely on those signs.
-#include <bit>
-
 #include "core/arithmetic.h"
+#include "core/scale.h"
 #include "matrix/iteration.h"
 #include "matrix/reduction.h"
 #include "routines.h"
@@ -18,12 +17,7 @@ using namespace matrix;
 // below its largest magnitude. That changes no digit. All other matrices have the unit 1.
 constexpr double SmallElement = 0x1p-8;
 
-double powerOfTwoAtMost(double magnitude) {
-  constexpr uint64_t exponentBits = 0x7ffull << 52;
-  return greater(std::bit_cast<double>(std::bit_cast<uint64_t>(magnitude) & exponentBits), DBL_MIN);
-}
-
-double unitFor(double largest) { return largest >= SmallElement ? 1 : powerOfTwoAtMost(largest); }
+double unitFor(double largest) { return largest >= SmallElement ? 1 : greater(powerOfTwoAtMost(largest), DBL_MIN); }
 
 double unitOf(Matrix<const double> a, int n) {
   double largest = 0;

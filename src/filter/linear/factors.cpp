@@ -5,6 +5,7 @@
 #include <bit>
 #include <limits>
 
+#include "core/scale.h"
 #include "core/vector.h"
 
 namespace tessel::VARIANT::linear {
@@ -34,10 +35,9 @@ uint32_t greatestCommonDivisor(uint32_t a, uint32_t b) { return b ? greatestComm
 // pass, which may all go up.
 double powerOfTwoAboveWeight(const Kernel<float>& factor, double unit) {
   constexpr double Room = 1 + LongestFactor * 2 * Rounding;
-  constexpr uint64_t Exponent = uint64_t(0x7ff) << 52;
   double weight = 0;
   for (const float tap : factor) weight += magnitudeOf(tap);
-  return 2 * std::bit_cast<double>(std::bit_cast<uint64_t>(weight / unit * Room) & Exponent);
+  return 2 * powerOfTwoAtMost(weight / unit * Room);
 }
 
 // Such a kernel scales or copies pixels. One pass does that to their last digit, however small they are.

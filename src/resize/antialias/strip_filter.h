@@ -45,7 +45,7 @@ inline void storeTransposed(const V (&samples)[StoredAtOnce<T>], Rows<T> to) {
     transposeQuads(rows);
     for (int r = 0; r < Quad; ++r) {
       storeSamples<keepsFourth>(to[r], halfOf<0>(rows[r]));
-      if constexpr (lanesOf < V >> Quad) storeSamples<keepsFourth>(to[r + Quad], halfOf<1>(rows[r]));
+      if constexpr (Quad < lanesOf<V>) storeSamples<keepsFourth>(to[r + Quad], halfOf<1>(rows[r]));
     }
   } else {
     storeBlock<keepsFourth>(to.first, samples);

@@ -36,7 +36,7 @@ inline auto halfOf(V v) {
 template <SeveralLanes V>
 inline void storeQuads(ElementOf<V>* low, ElementOf<V>* high, V quads) {
   store(low, halfOf<0>(quads));
-  if constexpr (lanesOf < V >> Quad) store(high, halfOf<1>(quads));
+  if constexpr (Quad < lanesOf<V>) store(high, halfOf<1>(quads));
 }
 
 // For every 16 bytes: the four vectors hold quads one after the other, and v[r] becomes element r of all of these.
