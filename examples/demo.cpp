@@ -19,8 +19,9 @@ void check(Status status) {
 // The middle of the picture, magnified by the factor.
 Colour resized(const Colour& picture, ImageSize size, double factor, uint32_t interpolation) {
   Colour result(size);
-  const double xShift = (size.width - factor * picture.size.width) / 2;
-  const double yShift = (size.height - factor * picture.size.height) / 2;
+  const double inPlace = interpolation & AntialiasFlag ? factor / 2 : 0;
+  const double xShift = (size.width - factor * picture.size.width) / 2 + inPlace;
+  const double yShift = (size.height - factor * picture.size.height) / 2 + inPlace;
   int32_t bytes;
   check(tessel41qoviResizeGetBufSize(picture.all(), result.all(), 4, interpolation, &bytes));
   std::vector<uint8_t> buffer(bytes);
@@ -33,6 +34,7 @@ Colour resized(const Colour& picture, ImageSize size, double factor, uint32_t in
 // The largest part of the picture that has this shape.
 Colour fitted(const Colour& picture, ImageSize size, uint32_t interpolation) {
   const double factor = std::max(1.0 * size.width / picture.size.width, 1.0 * size.height / picture.size.height);
+  if (factor >= 1) interpolation &= ~AntialiasFlag;  // which would only cost the first pixels
   return resized(picture, size, factor, interpolation);
 }
 

@@ -12,8 +12,10 @@ int main(void) {
   int32_t bytes;
   if (tessel41qoviResizeGetBufSize(from, to, 1, Lanczos | AntialiasFlag, &bytes) != StatusOk) return 1;
   uint8_t* buffer = malloc(bytes);
-  const Status status = tessel41qoviResizeSqrPixel_8u_C1R(&picture[0][0], size, 640, from, &thumbnail[0][0], 160, to,
-                                                          0.25, 0.25, 0, 0, Lanczos | AntialiasFlag, buffer);
+  const double factor = 0.25, shift = factor / 2;  // with AntialiasFlag, this keeps the picture in its place
+  const Status status =
+      tessel41qoviResizeSqrPixel_8u_C1R(&picture[0][0], size, 640, from, &thumbnail[0][0], 160, to, factor, factor,
+                                        shift, shift, Lanczos | AntialiasFlag, buffer);
   free(buffer);
   printf("status %d: a chequer of 0 and 200 has become %d\n", (int)status, thumbnail[60][80]);
   return status;

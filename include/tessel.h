@@ -3,11 +3,13 @@
  * What holds for every function:
  * - It returns a Status: StatusOk, or one of those listed with it. They are looked for in that order. The first error
  *   found is returned, and nothing is written unless the description says so.
- * - An image is a pointer to its first pixel and a step: the number of bytes from one row to the next. Images may lie
- *   at any address. The bytes between rows are never written.
+ * - An image is a pointer to its first pixel and a step: the number of bytes, not of pixels, from one row to the next.
+ *   Not every function notices a step that is too short. Images may lie at any address. The bytes between rows are
+ *   never written.
  * - The end of its name says what it works on. Elements: 1u bits, 8u and 16u unsigned integers, 16s signed ones, 32f
- *   float, 64f double. Pixels: C1 one element, AC4 four, of which the fourth is left alone. R: from one region to
- *   another, which must not overlap unless the description allows it. IR: in place.
+ *   float, 64f double. Pixels: C1 one element, AC4 four, of which the fourth is never written, so the opacity of a new
+ *   image is yours to fill in. R: from one region to another, which must not overlap unless the description allows it.
+ *   IR: in place.
  * - All memory stays the caller's. A work buffer may lie at any address and hold anything.
  * - It may run on several threads at once, each with its own destination and work buffer.
  * - It sets aside the thread's rounding mode, flush-to-zero and denormals-are-zero modes, precision and exception
@@ -75,7 +77,7 @@ enum {
   StatusBadSize = -6,           /* a size is not positive or too large, or an offset is negative */
   StatusNullPointer = -8,       /* a pointer is null */
   StatusOutOfMemory = -9,       /* the library could not allocate what it needs */
-  StatusBadStep = -14,          /* a step is not positive, or shorter than its row */
+  StatusBadStep = -14,          /* a step is not positive or, where that is checked, shorter than its row */
   StatusBadFftOrder = -15,      /* internal: a Fourier transform is too long */
   StatusBadFftFlag = -16,       /* internal: a Fourier transform has no such scaling */
   StatusWrongSpec = -17,        /* internal: the record is that of another kind of Fourier transform */
@@ -91,7 +93,7 @@ enum {
   StatusBadHistLevels = -107,   /* a histogram has fewer than two levels */
   StatusMisalignedStep = -108,  /* a step is no multiple of the element's size */
   StatusBadMatrixStride = -182, /* a stride is not positive or no multiple of 8 */
-  StatusSingularMatrix = -195,  /* the determinant's magnitude is at most 2^-52 */
+  StatusSingularMatrix = -195,  /* an eigenvalue is 0, or next to it: the results may be valid */
   StatusNoConvergence = -205,   /* an iteration did not converge */
   StatusUnsupportedMode = -9999 /* internal: a threshold has no such comparison */
 };
@@ -123,12 +125,12 @@ typedef enum InterpolationKind {
  * ignore this flag.
  * It also moves the picture by half a source pixel to the left and up: with it, source pixel j lies at coordinate j,
  * without it at j + 0.5. At a factor of 1, Linear thus yields the mean of each pixel and its right and lower
- * neighbours. Adding factor / 2 to both shifts takes that back; the pixels that are written move along. */
+ * neighbours. Adding factor / 2 to both shifts takes that back; an enlarged axis then lacks its first pixels. */
 #define AntialiasFlag 0x20000000u
 
 /* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
  * them that it covers in part take that share of their nearest interpolated pixel: over black (scale), or over what
- * they held (blend). */
+ * they held (blend). The blended pixels may differ by one between processors, for every kind. */
 #define EdgeScaleFlag 0x40000000u
 #define EdgeBlendFlag 0x80000000u
 
@@ -143,9 +145,13 @@ TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, Ima
 /* Resizes a region: the source point (u, v) goes to (xShift + xFactor * u, yShift + yFactor * v). Pixel x covers the
  * coordinates from x to x + 1.
  *
- * pSrc and pDst point to pixel (0, 0) of their whole images, not to the regions. Written are the pixels of dstRoi
- * whose centres lie on the picture of srcRoi, as far as that is inside srcSize; no others, but for the edge flags.
- * Filters read beyond srcRoi, anywhere inside srcSize, and beyond that they repeat the edge. The steps are not checked.
+ * pSrc and pDst point to pixel (0, 0) of their whole images, not to the regions, and all coordinates count from there:
+ * a crop that begins in column x of the source fills the destination from column 0 on with the shift -xFactor * x. With
+ * a shift of 0 it may lie outside dstRoi, which gives WarningEmptyDestination.
+ *
+ * Written are the pixels of dstRoi whose centres lie on the picture of srcRoi, as far as that is inside srcSize; no
+ * others, but for the edge flags. Filters read beyond srcRoi, anywhere inside srcSize, and beyond that they repeat the
+ * edge. The steps are not checked.
  * pBuffer has the size that tessel41qoviResizeGetBufSize tells for the same regions and interpolation. Only
  * antialiasing can need more, and then allocates it; not so for a whole image that fills a dstRoi of 8 x 8 or more. A
  * call takes up to 100 KB of stack.
@@ -161,6 +167,9 @@ TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, Ima
  *
  * A NaN or an infinity spoils the pixels whose filter window holds it, even with the weight 0 as a rule, and no others.
  * A window is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
+ *
+ * 32f sums overflow where neighbours differ by more than FLT_MAX. Negative weights and area averages overflow next to
+ * FLT_MAX itself: there -FLT_MAX, a common mark for missing data, becomes a NaN or an infinity.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
@@ -266,7 +275,8 @@ TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, in
                                                               int32_t nLevels);
 
 /* Turns set bits into pixels of 255 and clear ones into 0. Each source row begins in its first byte, after
- * srcBitOffset % 8 bits, counted from the highest. Only bytes that hold a pixel are read.
+ * srcBitOffset % 8 bits, counted from the highest. To skip whole bytes, move pSrc. Only bytes that hold a pixel are
+ * read.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep; StatusBadSize for a negative offset. */
 TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                                            uint8_t* pDst, int32_t dstStep, ImageSize roiSize);
@@ -280,7 +290,7 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, 
  * pSrc is the source pixel that lines up with the first of the destination. There is no border: the source is read from
  * kw - 1 - anchor.x columns before the region to anchor.x after it, and from kh - 1 - anchor.y rows above it to
  * anchor.y below, and all that must exist. The anchor may lie outside the kernel. A step that is no multiple of the
- * element's size is rounded down to one. Nothing is allocated; a call takes about 32 KiB of stack.
+ * element's size is rounded down to such a multiple. Nothing is allocated; a call takes about 32 KiB of stack.
  *
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
  * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row takes two passes, one
@@ -465,8 +475,9 @@ TESSEL_API Status TESSEL_CALL tessel41qoviCrossCorrSame_NormLevel_32f_C1R(const 
 
 /* The determinant of a matrix, in *pDst. That of a singular matrix is 0 or a rounding error, with StatusOk.
  *
- * Orders 3 to 6 are expanded by minors and do not touch pBuffer, which must not be null all the same. Like a formula in
- * the caller's own code, they are subject to the thread's SSE rounding and flushing modes and exception masks.
+ * Orders 3 to 6 are expanded by minors and do not touch pBuffer, which must not be null all the same. They overflow
+ * where products of their elements do, and lose digits where large products nearly cancel. Like a formula in the
+ * caller's own code, they are subject to the thread's SSE rounding and flushing modes and exception masks.
  * All other orders are eliminated with partial pivoting in pBuffer, which holds 8 * n * n + 4 * n bytes. They give 0
  * when the magnitude of a pivot is below 2 * n^3 * DBL_MIN, when that of the last is not above it, and for a NaN.
  * The last bits may depend on the processor and, for orders 3 to 6, on whether srcStride2 is 8.
@@ -488,8 +499,9 @@ TESSEL_API Status TESSEL_CALL tessel41qovmDet_m_64f(const double* pSrc, int32_t 
  * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
  * - StatusNoConvergence, from order 3 on, as a rule for elements that are not finite or whose squares are not. Both
  *   outputs have been written to and mean nothing.
- * - StatusSingularMatrix, from order 2 on, when the product of the values has a magnitude of at most 2^-52, as it may
- *   for a regular matrix of small elements. For order 2 nothing is written; from order 3 on both outputs are valid. */
+ * - StatusSingularMatrix, as for the covariance of a grey picture's colours. From order 3 on both outputs are valid;
+ *   for order 2 nothing is written. It tells that the product of the values has a magnitude of at most 2^-52, as it may
+ *   have for a regular matrix of small elements. */
 TESSEL_API Status TESSEL_CALL tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1,
                                                                       int32_t srcStride2, double* pBuffer,
                                                                       double* pDstVectors, int32_t dstStride1,
