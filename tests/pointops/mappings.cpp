@@ -162,13 +162,19 @@ TEST(FloatLut, FollowsTheFirstLineThatHoldsAPixelWhateverTheHostHasSet) {
   }
 }
 
-TEST(FloatLut, FollowsLinesWhoseDifferencesOrSlopesOverflowAFloat) {
+TEST(FloatLut, FollowsLinesThatAreInfiniteOrOverflowAFloat) {
   const struct {
     Floats levels, values, pixels, expected;
   } cases[] = {
       {{0, FLT_MIN, FLT_MAX}, {0, 255, 255}, {0, FLT_MIN / 2, 1}, {0, 127.5, 255}},
       {{0, 1}, {-FLT_MAX, FLT_MAX}, {0, 0.5, 0.75}, {-FLT_MAX, 0, FLT_MAX / 2}},
       {{-FLT_MAX, FLT_MAX}, {0, 1}, {-FLT_MAX, 0, FLT_MAX / 2}, {0, 0.5, 0.75}},
+      {{-INFINITY, 0, 1, INFINITY},
+       {0, 0, 255, 255},
+       {-INFINITY, -3, 0.5, FLT_MAX, INFINITY},
+       {0, 0, 127.5, 255, INFINITY}},
+      {{-INFINITY, 0, INFINITY}, {7, 8, 9}, {-INFINITY, -1, 0, 1}, {7, 8, 8, 8}},
+      {{0, 1, 2, 3}, {3, INFINITY, INFINITY, 0}, {0, 0.5, 1, 2, 2.5}, {3, INFINITY, INFINITY, INFINITY, INFINITY}},
   };
   for (const auto& [levels, values, pixels, expected] : cases) {
     Floats row = pixels;
