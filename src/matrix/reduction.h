@@ -77,10 +77,9 @@ struct Reflection {
   // becomes of that one.
   double makeFromColumn(int k, int n) const {
     for (int i = 0; i < k; ++i) u[i] = 0;
-    double squares = 0;
-    for (int i = k; i < n; ++i) squares += u[i] * u[i];
-    const double length = std::sqrt(squares), first = u[k];
-    if (std::abs(length - first) <= Epsilon) return first;
+    const double squares = sumOfSquares(k, n), length = std::sqrt(squares), first = u[k];
+    // Next to a large first element, others that count may not show in the length.
+    if (std::abs(length - first) <= Epsilon && sumOfSquares(k + 1, n) <= Epsilon) return first;
 
     const double x = std::abs(first) <= Epsilon ? 0 : first;
     const double away = std::copysign(length, x);
@@ -93,6 +92,13 @@ struct Reflection {
     double sum = first * u[k];
     for (int i = k + 1; i < n; ++i) sum += u[i] * u[i];
     return first - sum * factor() * u[k];
+  }
+
+ private:
+  double sumOfSquares(int from, int n) const {
+    double sum = 0;
+    for (int i = from; i < n; ++i) sum += u[i] * u[i];
+    return sum;
   }
 };
 

@@ -146,6 +146,13 @@ TEST(Decomposition, FindsEigenvectorsAtEveryScale) {
   EXPECT_LT(errorOf(smallTrace, Call(smallTrace)), 1e-12);
 }
 
+TEST(Decomposition, KeepsSmallElementsNextToLargeOnes) {
+  const Square a{{1e9, 1e9, 5}, {1e9, 1e9, 0}, {5, 0, 5}};
+  const Call call(a);
+  EXPECT_EQ(call.status, StatusOk);
+  EXPECT_LT(errorOf(a, call), 1e-14);
+}
+
 TEST(Decomposition, ConvergesWhenASweepEndsOnATinyValue) {
   const Square a{{2, 0, 3}, {0, 5, 8}, {3, 8, 0}};
   const Call call(a);

@@ -30,11 +30,12 @@ inline void reduce(Square& w, Square& v) {
   const int n = w.size();
   for (int k = 1; k <= n - 2; ++k) {
     Numbers u(n);
-    double sigma = 0;
+    double sigma = 0, below = 0;
     for (int m = k; m < n; ++m) u[m] = w[m][k - 1];
     for (int m = k; m < n; ++m) sigma += u[m] * u[m];
+    for (int m = k + 1; m < n; ++m) below += u[m] * u[m];
     const double alpha = std::sqrt(sigma), x = u[k];
-    if (std::abs(alpha - x) <= Epsilon) continue;
+    if (std::abs(alpha - x) <= Epsilon && below <= Epsilon) continue;
     u[k] = x > Epsilon ? x + alpha : x >= -Epsilon ? alpha : x - alpha;
     const double h = x > Epsilon ? 2 * (alpha * x + sigma) : x >= -Epsilon ? sigma + sigma : 2 * (sigma - alpha * x);
     if (h <= Epsilon) continue;
