@@ -57,6 +57,8 @@ TEST(Waves, HaveTheKnownBits) {
       {131072, -0.9991138f, 0.042090815f},
       {1073741824, -0.61732644f, 0.7867071f},
       {-1e10f, 0.48750603f, 0.87311965f},
+      {7.729179e28f, 1, -1.6147698e-09f},  // all but hits a zero of the cosine
+      {1.5458358e29f, -3.2295395e-09f, -1},
       {3.4028235e38f, -0.5218765f, 0.853021f},
   };
   for (const auto& [angle, sine, cosine] : cases) {

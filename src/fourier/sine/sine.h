@@ -96,9 +96,9 @@ inline uint32_t computeSmall(typename Flavour::Number x) {
   return std::bit_cast<uint32_t>(result) ^ uint32_t(int(k)) << 31;
 }
 
-// The magnitude of an angle above 1 modulo 2 pi, from -pi to pi. Its 24-bit significand is multiplied by just those
-// bits of 1 / (2 pi) that yield the 64 after the point: the bits before them would only add whole turns.
-inline double reducedLarge(uint32_t angle) {
+// The magnitude of an angle above 1, in turns of 2^64. Its 24-bit significand is multiplied by just those bits of
+// 1 / (2 pi) that yield the 64 after the point: the bits before them would only add whole turns.
+inline uint64_t turnOf(uint32_t angle) {
   static constexpr uint32_t TurnsPerRadian[] = {0,          0x28be60db, 0x9391054a, 0x7f09d5f4,
                                                 0x7d4d3770, 0x36d8a566, 0x4f10e410, 0x7f9458ea};
   constexpr int FractionBits = 23, ExponentBias = 127, LeadingZeros = 32;
@@ -108,15 +108,20 @@ inline double reducedLarge(uint32_t angle) {
     const uint32_t* at = TurnsPerRadian + skipped / 32 + i;
     return uint32_t((uint64_t(at[0]) << 32 | at[1]) << skipped % 32 >> 32);
   };
-  const uint64_t turn = (significand * word(0) << 32) + significand * word(1) + (significand * word(2) >> 32);
-  return double(int64_t(turn)) * (std::numbers::pi * 0x1p-63);
+  return (significand * word(0) << 32) + significand * word(1) + (significand * word(2) >> 32);
 }
 
 template <Wave wave>
 inline uint32_t computeLarge(uint32_t angle) {
   if (isInfinite(angle)) return SignBit | InfinityBits | QuietBit;
   if ((angle & ~SignBit) > InfinityBits) return angle | QuietBit;
-  return computeSmall<wave, DoubleFlavour>(reducedLarge(angle)) ^ oddSign<wave>(angle);
+
+  // Half turns are taken off the integer: next to a zero of the wave, a double would lose the last digits that count.
+  constexpr uint64_t QuarterTurn = uint64_t(1) << 62;
+  const uint64_t turn = turnOf(angle) + (wave == Cosine ? QuarterTurn : 0);
+  const double fromZero = double(int64_t(2 * turn)) * (std::numbers::pi * 0x1p-64);
+  const uint32_t sign = uint32_t((turn + QuarterTurn) >> 63) << 31;
+  return std::bit_cast<uint32_t>(float(DoubleFlavour::sine(fromZero, 0))) ^ sign ^ oddSign<wave>(angle);
 }
 
 // ---- Many angles ----
