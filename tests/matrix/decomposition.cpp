@@ -147,10 +147,12 @@ TEST(Decomposition, FindsEigenvectorsAtEveryScale) {
 }
 
 TEST(Decomposition, KeepsSmallElementsNextToLargeOnes) {
-  const Square a{{1e9, 1e9, 5}, {1e9, 1e9, 0}, {5, 0, 5}};
-  const Call call(a);
-  EXPECT_EQ(call.status, StatusOk);
-  EXPECT_LT(errorOf(a, call), 1e-14);
+  for (const auto& [large, small] : {std::pair{1e9, 5.0}, {1e5, 1e-7}}) {
+    const Square a{{large, large, small}, {large, large, 0}, {small, 0, small}};
+    const Call call(a);
+    EXPECT_EQ(call.status, StatusOk);
+    EXPECT_LT(errorOf(a, call), 1e-14) << large;
+  }
 }
 
 TEST(Decomposition, ConvergesWhenASweepEndsOnATinyValue) {
@@ -226,7 +228,7 @@ TEST(Decomposition, FindsBothValuesOfOrder2WhereSquaresOverflow) {
 }
 
 TEST(Decomposition, ReportsWhatItCannotDo) {
-  const Call singular({{1, 2}, {2, 4}});
+  const Call singular({{1, 1}, {1, 1 + 0x1p-52}});
   EXPECT_EQ(singular.status, StatusSingularMatrix);
   EXPECT_TRUE(isUntouched(singular.values));
   EXPECT_TRUE(isUntouched(singular.vectors.picture()));

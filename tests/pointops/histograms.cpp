@@ -93,6 +93,8 @@ TEST(HistogramEven, GivesEachChannelItsOwnLevels) {
 
   pHist[1] = nullptr;
   EXPECT_EQ(call({0, 0}, 0), StatusNullPointer);
+  std::swap(pHist[1], pLevels[1]);
+  EXPECT_EQ(call({0, 0}, 0), StatusNullPointer);
   counts[0] = 1;
   EXPECT_EQ(call({0, 0}, 0), StatusBadHistLevels);
   EXPECT_EQ(HistogramEven_8u_AC4R(src.data(), 4, {1, 1}, pHist, pLevels, counts, lower, nullptr), StatusNullPointer);
@@ -177,7 +179,7 @@ Picture<float> pixelsAround(const Floats& levels, int width, int height) {
 
 TEST(HistogramRange, CountsInEveryBinThatHoldsAPixelWhateverTheHostHasSet) {
   Floats manyThatFall = risingLevels(200);
-  manyThatFall.back() = 0;
+  manyThatFall[100] = 0;
   Floats manyEqual = risingLevels(120);
   for (float& level : manyEqual) level = std::floor(level / 200);
   const Floats lists[] = {
