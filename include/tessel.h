@@ -267,8 +267,12 @@ TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, 
                                                               int32_t nLevels);
 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
- * one counts. Pixels in no range, NaNs among them, keep their bits. From SSE2 on, slopes have single precision: one
+ * one counts. Pixels in no range, NaNs among them, keep their bits.
+ *
+ * A range with an open end has the level -INFINITY or INFINITY there, and the value of its other level throughout. An
+ * end like -1e9 costs digits: from SSE2 on, a pixel's distance from its level has single precision. So have slopes: one
  * below FLT_MIN has fewer digits, and a result next to FLT_MAX may be rounded to infinity.
+ *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                               const float* pValues, const float* pLevels,
