@@ -73,14 +73,13 @@ void addMaximum(const Shape& mask) {
   });
 }
 
-// Noise in which so many of a hundred pixels are a value that may make the order of comparisons matter.
-void addMaximumAmong(const std::string& name, ImageSize mask, float value, unsigned percent) {
+// Noise that was changed so that the order of comparisons may matter, against plain noise.
+void addMaximumOf(const std::string& name, ImageSize mask, float (*changed)(float pixel, unsigned random)) {
   add("FilterMaxBorderReplicate_32f_C1R/" + name, [=](State& state) {
     constexpr ImageSize size{640, 240};
     const Noise<float> src(size), noise(size), dst(size);
     std::minstd_rand random;
-    for (int i = 0; i < areaOf(size); ++i)
-      if (random() % 100 < percent) src.data()[i] = value;
+    for (int i = 0; i < areaOf(size); ++i) src.data()[i] = changed(noise.data()[i], random());
     race(state, maximumOf(src, dst, mask), {{"noise", maximumOf(noise, dst, mask)}});
   });
 }
@@ -92,9 +91,12 @@ BENCHMARKS() {
   addPerCall("Erode_8u_C1R", Erode_8u_C1R, square(3));
   for (const Shape& mask : masks) addWithBorder(mask);
   for (const int side : {3, 5, 9, 31, 101}) addMaximum(square(side));
-  addMaximumAmong("9x9/negativeZeros", {9, 9}, -0.0f, 100);
-  addMaximumAmong("63x1/negativeZeros", {63, 1}, -0.0f, 100);
-  addMaximumAmong("63x1/someNans", {63, 1}, NAN, 1);
+  const auto negativeZero = [](float, unsigned) { return -0.0f; };
+  addMaximumOf("9x9/negativeZeros", {9, 9}, negativeZero);
+  addMaximumOf("63x1/negativeZeros", {63, 1}, negativeZero);
+  addMaximumOf("63x1/someNans", {63, 1}, [](float pixel, unsigned random) { return random % 100 ? pixel : NAN; });
+  addMaximumOf("15x15/manyNans", {15, 15}, [](float pixel, unsigned random) { return random % 10 ? pixel : NAN; });
+  addMaximumOf("15x15/maskedOut", {15, 15}, [](float pixel, unsigned random) { return (pixel - 128) * (random % 2); });
 
   add("ImageMaxKernel_8u_C1/1920x1080", [](State& state) {
     const Noise<uint8_t> src(FullHd);

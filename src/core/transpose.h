@@ -5,12 +5,14 @@
 
 namespace tessel::VARIANT {
 
+// An element by itself moves as bits.
 template <int side, class T>
 inline void transposeSquare(Rows<const T> from, Rows<T> to) {
-  Vector<T, side> square[side];
-  for (int y = 0; y < side; ++y) square[y] = load<Vector<T, side>>(from[y]);
+  using Row = Vector<std::conditional_t<side == 1, BitsOf<T>, T>, side>;
+  Row square[side];
+  for (int y = 0; y < side; ++y) square[y] = load<Row>(from[y]);
   transpose(square);
-  for (int y = 0; y < side; ++y) store(to[y], square[y]);
+  for (int y = 0; y < side; ++y) storeAs<Row>(to[y], square[y]);
 }
 
 // In squares that fit the eight registers, or element by element where the region is too thin for those. Source and

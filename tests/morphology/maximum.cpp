@@ -211,8 +211,10 @@ int chosenFromTwenty(int x) {
   return inBlock == 20 ? x : x - inBlock + 19;
 }
 
-TEST(MaximumFilter, KeepsTheOrderNearALonePixelAnywhereInALongRow) {
-  constexpr int width = 580, margin = 20;
+// The first row mixes two kinds of pixels. In each of the others, one pixel differs: the last but for the margin, the
+// one before it and so on.
+TEST(MaximumFilter, KeepsTheOrderAlongLongRows) {
+  constexpr int width = 820, margin = 20, rows = 140;
   const struct {
     int size;
     int (*chosenFrom)(int x);
@@ -221,8 +223,11 @@ TEST(MaximumFilter, KeepsTheOrderNearALonePixelAnywhereInALongRow) {
                {4, chosenFromFour, QuietNan | NegativeZero, 0},
                {20, chosenFromTwenty, 0, NegativeZero}};
   for (const auto& c : cases) {
-    const auto pixelAt = [&](int x, int y) { return x == margin + y ? c.lone : c.others; };
-    const Bits dst = filtered({width, width - 2 * margin, tight, pixelAt}, {c.size, 1}, {});
+    const auto pixelAt = [&](int x, int y) {
+      const bool inside = x >= margin && x < width - margin;
+      return inside && (y == 0 ? x * x % 11 < 5 : x == width - margin - y) ? c.lone : c.others;
+    };
+    const Bits dst = filtered({width, rows, tight, pixelAt}, {c.size, 1}, {});
     EXPECT_TRUE(matchesBits(dst, [&](int x, int y) { return pixelAt(c.chosenFrom(x), y); })) << c.size << ' ' << c.lone;
   }
 }

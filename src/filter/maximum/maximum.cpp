@@ -78,7 +78,7 @@ class MaximumFilter {
     });
   }
 
-  // Writes up to size + 1 results, as windowsByBlock() does along a row, and returns how many. Each window is a suffix
+  // Writes up to size + 1 results, as windowsByBlocks() does along a row, and returns how many. Each window is a suffix
   // of the rows above `middle` and a prefix of those from there on. The suffix maxima replace their rows in the ring;
   // the prefix maximum grows in row `middle`.
   int filterBlock(int top) {

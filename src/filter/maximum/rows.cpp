@@ -1,8 +1,9 @@
-// The order of comparisons can only be followed pixel by pixel, but it matters only near a NaN, or where zeros of both
-// signs meet. So a row is done in stretches, and those that hold neither take vectors, in whatever order is fastest.
+// The order of comparisons matters only near a NaN, or where zeros of both signs meet. So a row is done in stretches,
+// and those that hold neither are compared in whatever order is fastest.
 #include "filter/maximum/rows.h"
 
 #include "core/copy.h"
+#include "core/transpose.h"
 
 namespace tessel::VARIANT::maximum {
 namespace {
@@ -23,8 +24,7 @@ int baseSizeOf(int size, bool byTrees) {
 
 // ---- Stretches ----
 
-// About so many windows make a stretch: at most, and at least.
-constexpr int LongStretch = 512, ShortStretch = 16;
+constexpr int LongestStretch = 768;  // windows
 
 constexpr Pixel PositiveZero = 0, NegativeZero = 0x80000000, Infinity = 0x7F800000;
 
@@ -61,13 +61,13 @@ bool orderMatters(const float* pixels, int count) {
   return holdsNanOr<NegativeZero>(pixels, count) && holdsNanOr<PositiveZero>(pixels, count);
 }
 
-// to[x] is the maximum of pixels x to x + size - 1. Long windows are joined from windows of a quarter of their size,
-// which go into the work rows by turns: each has room for as many pixels as are read.
-void maximaInAnyOrder(const float* pixels, int size, float* to, int count, float* work, float* otherWork) {
+// to[x] is the maximum of pixels x to x + size - 1. Long windows are joined from windows of a quarter of their size.
+void maximaInAnyOrder(const float* pixels, int size, float* to, int count) {
+  alignas(Vector<float>) float work[LongestStretch + WidestBlock];
   int part = 1;
   if (size > morphology::FewRows) {
     part = morphology::quarterOf(size);
-    maximaInAnyOrder(pixels, part, work, count + size - part, otherWork, work);
+    maximaInAnyOrder(pixels, part, work, count + size - part);
     pixels = work;
   }
   const void* parts[morphology::FewRows];
@@ -105,8 +105,8 @@ RowMaxima::RowMaxima(ImageSize image, Span span)
       span_(span),
       byTrees_(comparesByTrees(image, span.size)),
       baseSize_(baseSizeOf(span.size, byTrees_)),
-      shortestStretch_(byTrees_ ? ShortStretch : roundedUp(ShortStretch, baseSize_ + 1)),
-      longestStretch_(LongStretch / shortestStretch_ * shortestStretch_) {}
+      period_(byTrees_ ? TreePeriod : baseSize_ + 1),
+      stretch_(LongestStretch / (lanes<float> * period_) * lanes<float> * period_) {}
 
 void RowMaxima::operator()(const float* from, float* to) const {
   if (span_.size == 1) return copy(from, to, width_);
@@ -148,33 +148,30 @@ void RowMaxima::baseMaxima(const float* from, float* to, int length, int before)
   }
 }
 
-// to[x] is for the base window that begins at from[x], for x from 1 to `last`. Stretches shrink as they come near a
-// place where the order matters, and grow again behind it.
+// to[x] is for the base window that begins at from[x], for x from 1 to `last`.
 void RowMaxima::innerMaxima(const float* from, float* to, int last) const {
-  alignas(Vector<float>) float work[2][LongStretch + WidestBlock + 1];
-  for (int x = 1, stretch = longestStretch_; x <= last;) {
-    const int count = std::min(stretch, last - x + 1);
-    if (!orderMatters(from + x, count + baseSize_ - 1)) {
-      maximaInAnyOrder(from + x, baseSize_, to + x, count, work[0], work[1]);
-      stretch = std::min(2 * stretch, longestStretch_);
-    } else if (count > shortestStretch_) {
-      stretch = roundedUp(count / 2, shortestStretch_);
-      continue;
-    } else {
-      maximaInOrder(from, to, x, x + count);
-    }
-    x += count;
+  for (; last > 0; last -= stretch_, from += stretch_, to += stretch_) {
+    const int count = std::min(last, stretch_);
+    if (orderMatters(from + 1, count + baseSize_ - 1)) maximaInOrder(from, to, count);
+    else maximaInAnyOrder(from + 1, baseSize_, to + 1, count);
   }
 }
 
-// The same for x from `first` to before `end`, pixel by pixel. A block begins at `first`.
-void RowMaxima::maximaInOrder(const float* from, float* to, int first, int end) const {
-  if (byTrees_) {
-    for (int x = first; x < end; ++x) storeAs<Pixel>(to + x, windowByTree({from}, x, baseSize_));
-  } else {
-    const int block = baseSize_ + 1;
-    for (int x = first; x < end; x += block) windowsByBlock({from + x}, baseSize_, to + x, std::min(block, end - x));
-  }
+// The same for one stretch. The last pieces may reach behind it, where they hold nothing of use.
+void RowMaxima::maximaInOrder(const float* from, float* to, int last) const {
+  constexpr int n = lanes<float>;
+  const int each = std::min(last, roundedUp(partsOf(last, n), period_));
+  float row[LongestStretch + WidestBlock];
+  Pixels sideBySide[LongestStretch / n + WidestBlock + 1];
+  const Rows<float> pieces{row, ptrdiff_t(each * sizeof(float))};
+  const Rows<float> columns{reinterpret_cast<float*>(sideBySide), sizeof(Pixels)};
+
+  copy(from, row, last + baseSize_);
+  transposeRegion<float>(pieces, {columns, {n, each + baseSize_}});
+  const auto takeMaxima = byTrees_ ? windowsByTreesOf(baseSize_) : windowsByBlocks;
+  takeMaxima(sideBySide, baseSize_, each);
+  transposeRegion<float>(columns.from(0, 1), {pieces, {each, n}});
+  copy(row, to + 1, last);
 }
 
 // From the base size to that of the mask, first leftwards, then rightwards. Each pass at most doubles the windows.

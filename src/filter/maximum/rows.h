@@ -25,14 +25,15 @@ class RowMaxima {
  private:
   void baseMaxima(const float* from, float* to, int length, int before) const;
   void innerMaxima(const float* from, float* to, int last) const;
-  void maximaInOrder(const float* from, float* to, int first, int end) const;
+  void maximaInOrder(const float* from, float* to, int last) const;
   void widen(float* to) const;
 
   const int width_;
   const Span span_;
   const bool byTrees_;  // or by blocks
   const int baseSize_;
-  const int shortestStretch_, longestStretch_;  // in windows; whole blocks, where there are any
+  const int period_;   // of the order, in pixels
+  const int stretch_;  // windows that are done together: the same number of whole periods for each lane
 };
 
 }  // namespace tessel::VARIANT::maximum
