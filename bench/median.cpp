@@ -22,11 +22,11 @@ void addFilter(ImageSize mask, ImageSize size) {
       [=](State& state) { race(state, filterNoise(mask, size), {copyOf(areaOf(size) * sizeof(int16_t))}); });
 }
 
-// A flat mask should cost little more than the tall one with the same cells.
-void addFlatFilter(ImageSize mask) {
-  const ImageSize size{640, 240}, tall = medians::transposed(mask);
+// A mask that should cost little more than its neighbour.
+void addFilterBeside(ImageSize neighbour, ImageSize mask) {
+  const ImageSize size{640, 240};
   add("FilterMedian_16s_C1R/" + text(mask) + "/" + text(size), [=](State& state) {
-    race(state, filterNoise(mask, size), {{text(tall), filterNoise(tall, size)}});
+    race(state, filterNoise(mask, size), {{text(neighbour), filterNoise(neighbour, size)}});
   });
 }
 
@@ -46,7 +46,10 @@ BENCHMARKS() {
   for (const ImageSize mask : {ImageSize{3, 1}, {1, 5}, {3, 3}, {3, 5}, {5, 5}, {7, 7}, {11, 11}, {15, 15}})
     addFilter(mask, FullHd);
   for (const ImageSize mask : {ImageSize{31, 31}, {101, 101}, {501, 1}}) addFilter(mask, {512, 512});
-  for (const ImageSize mask : {ImageSize{101, 1}, {63, 3}}) addFlatFilter(mask);
+  addFilterBeside({1, 101}, {101, 1});
+  addFilterBeside({3, 63}, {63, 3});
+  addFilterBeside({1, 5}, {1, 7});
+  addFilterBeside({5, 1}, {9, 1});
 
   addKernel("MedianRow3_8u_C1R", MedianRow3_8u_C1R, 1);
   addKernel("MedianRow3_8u_AC4R", MedianRow3_8u_AC4R, 4);

@@ -93,9 +93,12 @@ TEST_F(MedianFilter, NeedsMemoryOnlyForLargeMasks) {
   const LimitedHeap none(0);
   for (const int width : {1, 3, 5})
     for (const int height : {1, 3, 5}) EXPECT_TRUE(selectsMedians(wholeFilter(), {width, height}, {77, 37}));
+  for (const int length : {7, 9})
+    for (const ImageSize mask : {ImageSize{length, 1}, {1, length}})
+      EXPECT_TRUE(selectsMedians(wholeFilter(), mask, {77, 37}));
 
   const Picture<int16_t> src(100, 100), dst(2, 2);
-  for (const ImageSize mask : {ImageSize{7, 1}, {99, 99}}) {
+  for (const ImageSize mask : {ImageSize{11, 1}, {99, 99}}) {
     EXPECT_EQ(FilterMedian_16s_C1R(src.data(), src.step(), dst.data(), 4, {2, 2}, mask, {0, 0}), StatusOutOfMemory);
     EXPECT_TRUE(isUntouched(dst));
   }

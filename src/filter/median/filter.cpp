@@ -20,9 +20,10 @@ constexpr SmallMask smallMask{{Mask::width, Mask::height}, filterBySmallMask<Mas
 void copyPixels(Rows<const int16_t> src, Image<int16_t> dst) { copyRegion<int16_t>(src, dst, dst.size()); }
 
 constexpr SmallMask SmallMasks[] = {
-    {{1, 1}, copyPixels}, smallMask<Row<3>>,          smallMask<Row<5>>,
-    smallMask<Column<3>>, smallMask<Column<5>>,       smallMask<Square<3>>,
-    smallMask<Square<5>>, smallMask<Rectangle<3, 5>>, smallMask<Rectangle<5, 3>>,
+    {{1, 1}, copyPixels},       smallMask<Row<3>>,    smallMask<Row<5>>,    smallMask<Row<7>>,
+    smallMask<Row<9>>,          smallMask<Column<3>>, smallMask<Column<5>>, smallMask<Column<7>>,
+    smallMask<Column<9>>,       smallMask<Square<3>>, smallMask<Square<5>>, smallMask<Rectangle<3, 5>>,
+    smallMask<Rectangle<5, 3>>,
 };
 
 constexpr bool isPositiveAndOdd(int side) { return side % 2 == 1; }

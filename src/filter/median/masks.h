@@ -16,9 +16,7 @@ struct Row {
 
   template <class T, class Put>
   static void filter(Rows<const T> src, int pixelBytes, int, Put put) {
-    const auto [at] = loadFew<Vector<T>, length>(src.first, pixelBytes);
-    if constexpr (length == 3) put(0, middle(at[0], at[1], at[2]));
-    else put(0, middle(at[0], at[1], at[2], at[3], at[4]));
+    put(0, middle(loadFew<Vector<T>, length>(src.first, pixelBytes)));
   }
 };
 
@@ -32,7 +30,7 @@ struct Cross {
     using V = Vector<T>;
     const auto cell = [=](int x, int y) { return inRegister(load<V>(advanced(src[y], x * pixelBytes))); };
     if constexpr (length == 3) {
-      put(0, middle(cell(1, 0), cell(0, 1), cell(1, 1), cell(2, 1), cell(1, 2)));
+      put(0, middle(Few<V, 5>{cell(1, 0), cell(0, 1), cell(1, 1), cell(2, 1), cell(1, 2)}));
     } else {
       const auto first = sorted(Few<V, 3>{cell(2, 0), cell(2, 1), cell(0, 2)});
       const auto second = sorted(Few<V, 3>{cell(1, 2), cell(2, 2), cell(3, 2)});
@@ -96,8 +94,29 @@ struct Rectangle<Width, 5> {
   }
 };
 
+// What two windows of a tall column share is sorted anew for every two.
 template <int length>
-using Column = Rectangle<1, length>;
+struct Column {
+  static constexpr int width = 1, height = length, notch = 0, band = 4;
+
+  template <class T, class Put>
+  static void filter(Rows<const T> src, int, int rows, Put put) {
+    using V = Vector<T>;
+    const auto row = [=](int y) { return Few<V, 1>{load<V>(src[y])}; };
+    for (int y = 0; y < rows; y += 2) {
+      const auto sharedRows = loadFew<V, length - 1>(src[y + 1], src.step);
+      const auto shared = through<sorting(length - 1), length / 2 - 1>(sharedRows);
+      put(y, middle(shared, row(y)));
+      if (y + 1 < rows) put(y + 1, middle(shared, row(y + length)));
+    }
+  }
+};
+
+template <>
+struct Column<3> : Rectangle<1, 3> {};
+template <>
+struct Column<5> : Rectangle<1, 5> {};
+
 template <int side>
 using Square = Rectangle<side, side>;
 

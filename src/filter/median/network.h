@@ -152,9 +152,15 @@ inline V middle(V a, V b, V c) {
   return lesser(greater(a, b), greater(lesser(a, b), c));
 }
 
+template <class V, int count>
+inline V middle(const Few<V, count>& values) {
+  return through<sorting(count), count / 2>(values).at[0];
+}
+
 // The least and the greatest of four cannot be the median of five.
 template <class V>
-inline V middle(V a, V b, V c, V d, V e) {
+inline V middle(Few<V, 5> values) {
+  auto& [a, b, c, d, e] = values.at;
   order(a, b);
   order(c, d);
   return middle(greater(a, c), lesser(b, d), e);
