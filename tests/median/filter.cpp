@@ -36,8 +36,8 @@ TEST_F(MedianFilter, TakesEveryShapeAndAnchor) {
       ASSERT_TRUE(selectsMedians(wholeFilter(), {width, height}, {1, 1}));
       ASSERT_TRUE(selectsMedians(wholeFilter(), {width, height}, {random.between(2, 50), random.between(2, 20)}));
     }
-  for (const ImageSize mask : {ImageSize{31, 31}, {75, 75}, {301, 1}, {1, 301}})
-    ASSERT_TRUE(selectsMedians(wholeFilter(), mask, {19, 6}));
+  for (const ImageSize mask : {ImageSize{31, 31}, {45, 141}, {301, 1}, {1, 301}})
+    ASSERT_TRUE(selectsMedians(wholeFilter(), mask, {19, 12}));
 }
 
 // Several strips, of every width; more rows than the rings hold; lists that take several passes.

@@ -94,7 +94,7 @@ struct Rectangle<Width, 5> {
   }
 };
 
-// What two windows of a tall column share is sorted anew for every two.
+// In tall columns, what two windows share is sorted for these two alone: registers are scarce.
 template <int length>
 struct Column {
   static constexpr int width = 1, height = length, notch = 0, band = 4;
@@ -112,6 +112,7 @@ struct Column {
   }
 };
 
+// Short ones keep what the next two windows need.
 template <>
 struct Column<3> : Rectangle<1, 3> {};
 template <>
