@@ -343,7 +343,8 @@ TESSEL_API Status TESSEL_CALL tessel41qoviFilter_16u_C1R(const uint16_t* pSrc, i
  * read. Steps need not be even.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusBadMaskSize (a side is not positive,
- * or even), StatusBadAnchor, StatusOutOfMemory (also for a mask of 2^28 cells or more; never for masks up to 5x5). */
+ * or even), StatusBadAnchor, StatusOutOfMemory (also for a mask of 2^28 cells or more; never for masks up to 5x5, nor
+ * for lines of up to 9 cells). */
 TESSEL_API Status TESSEL_CALL tessel41qoviFilterMedian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
                                                                int32_t dstStep, ImageSize dstRoiSize,
                                                                ImageSize maskSize, AnchorPoint anchor);
@@ -357,9 +358,6 @@ TESSEL_API Status TESSEL_CALL tessel41qoviFilterMedian_16s_C1R(const int16_t* pS
  * Every result is one of the pixels under the mask. Where a NaN lies there, it may be any of them; where zeros of both
  * signs are the largest, either. The same call gives the same result on all processors with SSE2. On those without,
  * these cases may go another way, and a signalling NaN may come out quiet.
- *
- * The filter is several times slower near NaNs, and where zeros of both signs meet. With masks of up to 15 columns, and
- * in regions of up to 4096 pixels, it can be tens of times slower there.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadMaskSize, StatusBadAnchor; then for srcStep, and after it for
  * dstStep: StatusBadStep (below 4 * roiSize.width), StatusMisalignedStep. */
