@@ -8,22 +8,19 @@ namespace tessel::VARIANT {
 namespace {
 using namespace test;
 using namespace resize;
+using reference::Method, reference::Scene;
 using resize::ElementType;
 
 // ---- Images of any element type ----
 
-struct Type {
+struct Type : reference::Type {
   ElementType code;
-  int bytes;
-  double low, high;
   double (*get)(const uint8_t*);
   void (*set)(uint8_t*, double);
-
-  bool isInteger() const { return bytes < 4; }
 };
 
 template <class T>
-constexpr Type typeOf(ElementType code, double low, double high) {
+constexpr Type typeOf(ElementType code) {
   const auto get = [](const uint8_t* at) {
     T value;
     std::memcpy(&value, at, sizeof value);
@@ -33,12 +30,11 @@ constexpr Type typeOf(ElementType code, double low, double high) {
     const T value = T(number);
     std::memcpy(at, &value, sizeof value);
   };
-  return {code, sizeof(T), low, high, get, set};
+  return {reference::typeOf<T>, code, get, set};
 }
 
-constexpr Type types[] = {typeOf<uint8_t>(Elem8u, 0, 255), typeOf<uint16_t>(Elem16u, 0, 65535),
-                          typeOf<float>(Elem32f, -1000, 1000), typeOf<int16_t>(Elem16s, -32768, 32767),
-                          typeOf<double>(Elem64f, -1000, 1000)};
+constexpr Type types[] = {typeOf<uint8_t>(Elem8u), typeOf<uint16_t>(Elem16u), typeOf<float>(Elem32f),
+                          typeOf<int16_t>(Elem16s), typeOf<double>(Elem64f)};
 
 struct Samples : Picture<uint8_t> {
   const Type& type;
@@ -55,17 +51,6 @@ struct Samples : Picture<uint8_t> {
 };
 
 // ---- Scenes ----
-
-struct Scene {
-  ImageSize size;
-  double xFactor, yFactor, xShift, yShift;
-  ImageRect written;
-
-  ImageSize canvas() const { return {written.x + written.width + 1, written.y + written.height + 1}; }
-  bool writes(int x, int y) const {
-    return x >= written.x && x < written.x + written.width && y >= written.y && y < written.y + written.height;
-  }
-};
 
 Scene wholeScene(ImageSize size, double xFactor, double yFactor, double xShift = 0, double yShift = 0) {
   const int x = int(xShift + 0.5), y = int(yShift + 0.5);
@@ -89,11 +74,6 @@ std::vector<Scene> scenesFor(Random& random, InterpolationKind kind) {
       wholeScene({700, 45}, 1 / 97.0, 1 / 20.0, 0.3, 0),  // most lines are left out, or windows are very long
   };
 }
-
-struct Method {
-  InterpolationKind kind;
-  bool antialiased;
-};
 
 constexpr Method methods[] = {{Nearest, false},      {Linear, false},          {CubicLagrange, false},
                               {CubicBSpline, false}, {CubicCatmullRom, false}, {CubicBC, false},
@@ -141,36 +121,10 @@ testing::Message describe(const Type& type, Method method, const Scene& scene) {
 
 // ---- Against the formulas ----
 
-double toleranceOf(const Type& type, Method method) {
-  if (method.kind == Nearest) return 0;
-  if (type.isInteger()) return 0.5 + type.high * 1e-6;
-  return type.code == Elem32f ? 2e-3 : method.kind == Lanczos && !method.antialiased ? 2e-6 : 1e-9;
-}
-
 testing::AssertionResult followsFormulas(const Samples& src, const Samples& dst, const Scene& scene, Method method,
                                          bool inFixedPoint, int c = 0) {
-  const Type& type = src.type;
-  const auto samples = src.channel(c);
-  const reference::Axis across{scene.size.width, scene.xFactor, scene.xShift};
-  const reference::Axis down{scene.size.height, scene.yFactor, scene.yShift};
-  const bool cutsOff = type.code == Elem16u && method.kind == Linear && !method.antialiased && variant >= VariantSse41;
-
-  std::vector<reference::Taps> rows;
-  for (int i = 0; i < scene.written.height; ++i)
-    rows.push_back(down.tapsOf(scene.written.y + i, method.kind, method.antialiased));
-  for (int x = scene.written.x; x < scene.written.x + scene.written.width; ++x) {
-    const reference::Taps column = across.tapsOf(x, method.kind, method.antialiased);
-    for (int y = scene.written.y; const reference::Taps& row : rows) {
-      double expected = inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, samples)
-                                     : weightedSum(column, row, samples);
-      if (cutsOff && !inFixedPoint && !column.atEdge && !row.atEdge) expected -= 0.5;
-      if (type.isInteger()) expected = std::clamp(expected, type.low, type.high);
-      if (!isNear(dst(x, y, c), expected, inFixedPoint ? 0 : toleranceOf(type, method)))
-        return differsAt(x, y, dst(x, y, c), expected) << ", channel " << c;
-      ++y;
-    }
-  }
-  return testing::AssertionSuccess();
+  return reference::followsFormulas(src.type, method, scene, inFixedPoint, src.channel(c), dst.channel(c))
+         << ", channel " << c;
 }
 
 TEST(ResizeEngine, FollowsTheFormulasInEveryType) {

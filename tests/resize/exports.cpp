@@ -3,34 +3,13 @@
 #include <vector>
 
 #include "reference.h"
-#include "routines.h"
-#include "support/support.h"
+#include "request.h"
 
 namespace tessel::VARIANT {
 namespace {
 using namespace test;
 
-constexpr ImageRect Everything{0, 0, INT32_MAX, INT32_MAX};
 constexpr double NaN = std::numeric_limits<double>::quiet_NaN(), Infinity = std::numeric_limits<double>::infinity();
-
-struct Request {
-  uint32_t interpolation;
-  double xFactor = 1, yFactor = 1, xShift = 0, yShift = 0;
-  ImageRect srcRoi = {}, dstRoi = {};  // the whole images, unless given
-};
-
-// Calls a routine with a guarded buffer of just the size that was told.
-template <class T, class Routine>
-Status call(Routine* routine, int samples, const Picture<T>& src, const Picture<T>& dst, Request r) {
-  const ImageSize size{src.width() / samples, src.height()};
-  if (!r.srcRoi.height) r.srcRoi = {0, 0, size.width, size.height};
-  if (!r.dstRoi.height) r.dstRoi = {0, 0, dst.width() / samples, dst.height()};
-  int32_t bytes = 0;
-  ResizeGetBufSize(r.srcRoi, r.dstRoi, std::min(samples, 3), r.interpolation, &bytes);
-  const Picture<uint8_t> buffer(std::max(bytes, 1));
-  return routine(src.data(), size, src.step(), r.srcRoi, dst.data(), dst.step(), r.dstRoi, r.xFactor, r.yFactor,
-                 r.xShift, r.yShift, r.interpolation, buffer.data());
-}
 
 template <class T>
 Status resize(const Picture<T>& src, const Picture<T>& dst, const Request& request) {

@@ -110,4 +110,67 @@ double fixedPointSum(const Taps& across, const Taps& down, int keptBits, SampleA
       14 + kept);
 }
 
+// ---- Whole pictures ----
+
+struct Type {
+  int bytes;
+  double low, high;
+
+  bool isInteger() const { return bytes < 4; }
+};
+
+template <class T>
+constexpr Type typeOf = {sizeof(T), std::is_integral_v<T> ? double(std::numeric_limits<T>::min()) : -1000,
+                         std::is_integral_v<T> ? double(std::numeric_limits<T>::max()) : 1000};
+
+struct Method {
+  InterpolationKind kind;
+  bool antialiased;
+};
+
+// How a picture is resized, and which pixels that writes.
+struct Scene {
+  ImageSize size;
+  double xFactor, yFactor, xShift, yShift;
+  ImageRect written;
+
+  ImageSize canvas() const { return {written.x + written.width + 1, written.y + written.height + 1}; }
+  bool writes(int x, int y) const {
+    return x >= written.x && x < written.x + written.width && y >= written.y && y < written.y + written.height;
+  }
+};
+
+inline double toleranceOf(const Type& type, Method method) {
+  if (method.kind == Nearest) return 0;
+  if (type.isInteger()) return 0.5 + type.high * 1e-6;
+  return type.bytes == sizeof(float) ? 2e-3 : method.kind == Lanczos && !method.antialiased ? 2e-6 : 1e-9;
+}
+
+// Compares one channel of all that is written.
+template <class SampleAt, class ResultAt>
+testing::AssertionResult followsFormulas(const Type& type, Method method, const Scene& scene, bool inFixedPoint,
+                                         SampleAt sampleAt, ResultAt resultAt) {
+  const Axis across{scene.size.width, scene.xFactor, scene.xShift},
+      down{scene.size.height, scene.yFactor, scene.yShift};
+  const bool is16u = type.bytes == 2 && type.low == 0;
+  const bool cutsOff = is16u && method.kind == Linear && !method.antialiased && variant >= VariantSse41;
+
+  std::vector<Taps> rows;
+  for (int i = 0; i < scene.written.height; ++i)
+    rows.push_back(down.tapsOf(scene.written.y + i, method.kind, method.antialiased));
+  for (int x = scene.written.x; x < scene.written.x + scene.written.width; ++x) {
+    const Taps column = across.tapsOf(x, method.kind, method.antialiased);
+    for (int y = scene.written.y; const Taps& row : rows) {
+      double expected = inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, sampleAt)
+                                     : weightedSum(column, row, sampleAt);
+      if (cutsOff && !inFixedPoint && !column.atEdge && !row.atEdge) expected -= 0.5;
+      if (type.isInteger()) expected = std::clamp(expected, type.low, type.high);
+      if (!test::isNear(resultAt(x, y), expected, inFixedPoint ? 0 : toleranceOf(type, method)))
+        return test::differsAt(x, y, resultAt(x, y), expected);
+      ++y;
+    }
+  }
+  return testing::AssertionSuccess();
+}
+
 }  // namespace tessel::VARIANT::reference
