@@ -49,8 +49,10 @@ Picture<T> reduced(Kernel kernel, const Reduction& reduction, const Picture<T>& 
 constexpr Reduction wholeRatios[] = {
     {{330, 165, 2}, {4, 2, 2}},      // halved, in rows of more than one chunk
     {{47, 11, 4, 2}, {9, 2, 4, 1}},  // quartered, away from the edges
-    {{39, 13, 3}, {10, 2, 5}},       // no power of two
-    {{13, 13, 1}, {6, 2, 3}},        // one column wide
+    {{39, 13, 3}, {12, 2, 6}},       // no power of two
+    {{40, 40, 1}, {8, 2, 4}},        // one column wide
+    {{16, 8, 2}, {4, 2, 2}},         // halved, into less than a vector
+    {{17, 9, 1, 5}, {6, 3, 1, 2}},   // copied, away from the edges
     {{35, 5, 7}, {3, 3, 1}},         // wide and flat
     {{71, 36, 2}, {4, 2, 2}},        // blocks overhang the right edge,
     {{70, 35, 2}, {5, 3, 2}},        // the bottom,
@@ -59,7 +61,9 @@ constexpr Reduction wholeRatios[] = {
 };
 
 constexpr Reduction fractionalRatios[] = {
-    {{50, 21, 2.4, -0.3}, {17, 10, 1.7, 0.2}}, {{130, 2, 65.5}, {63, 1, 63.3}},  // too large for sums in floats
+    {{50, 21, 2.4, -0.3}, {17, 10, 1.7, 0.2}},
+    {{130, 2, 65.5}, {63, 1, 63.3}},    // too large for sums in floats
+    {{1203, 600, 2.005}, {3, 2, 1.5}},  // several strips
 };
 
 template <class T>
@@ -120,7 +124,7 @@ TEST(AreaAverages, LeaveFlatImagesFlat) {
     double width, height;
     float value;
   } cases[] = {{7, 1, 255},     {1, 7, 255},     {11, 11, 1},        {3.5, 2, 255},    {2.75, 2.75, 1},
-               {5000, 1, 0.1f}, {1, 5000, 0.1f}, {70.3, 60.9, 0.7f}, {65, 65, FLT_MAX}};
+               {7111, 1, 0.1f}, {1, 7111, 0.1f}, {70.3, 60.9, 0.7f}, {65, 65, FLT_MAX}};
   for (const auto& flat : cases) {
     const Reduction reduction{{int(3 * flat.width), 3, flat.width}, {int(2 * flat.height), 2, flat.height}};
     const auto value = [&](int, int) { return flat.value; };

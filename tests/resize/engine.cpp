@@ -71,6 +71,7 @@ std::vector<Scene> scenesFor(Random& random, InterpolationKind kind) {
       wholeScene({1100, 6}, 0.5, 1 / 3.0),                // several strips; whole blocks
       wholeScene({70, 8}, 0.5, 0.5, 1, 2),                // blocks of a power of two
       wholeScene({7, 50}, 0.75, 0.8, 0.5, 0.5),           // several batches of rows; centres on the image's edge
+      wholeScene({1000, 6}, 1.0f / 3, 0.75),              // weights that nearly repeat
       wholeScene({700, 45}, 1 / 97.0, 1 / 20.0, 0.3, 0),  // most lines are left out, or windows are very long
   };
 }

@@ -39,6 +39,7 @@ TEST(Resize, RefusesInOrderAndWritesNothing) {
     Status status;
   } cases[] = {
       {{3, 0, 1, 0, 0, {-1, 0, 4, 4}}, StatusBadSize},
+      {{Linear, 1, 1, 0, 0, {0, -1, 4, 4}}, StatusBadSize},
       {{Linear, 1, 1, 0, 0, {}, {0, 0, 0, 4}}, StatusBadSize},
       {{3, 1, 0}, StatusBadResizeFactor},
       {{Linear, NaN}, StatusBadResizeFactor},
@@ -48,7 +49,9 @@ TEST(Resize, RefusesInOrderAndWritesNothing) {
       {{0x100 | Linear}, StatusBadInterpolation},
       {{SuperSampling | twoFlags, 2}, StatusBadInterpolation},
       {{SuperSampling, 1, 1.0000001, 0, 0, {8, 0, 1, 1}}, StatusBadResizeFactor},
+      {{SuperSampling, 1.0000001, 1}, StatusBadResizeFactor},
       {{Linear, 1, 1, 0, 0, {0, 8, 1, 1}}, WarningNoIntersection},
+      {{Linear, 1, 1, 0, 0, {8, 0, 1, 1}}, WarningNoIntersection},
       {{Linear, 0.05}, WarningEmptyDestination},
       {{Linear | EdgeScaleFlag, 0.2, 1, 0.1}, WarningEmptyDestination},
       {{Linear, 1, 1, 1e300}, WarningEmptyDestination},
@@ -56,16 +59,17 @@ TEST(Resize, RefusesInOrderAndWritesNothing) {
       {{Linear, 1e308, 1, 0, 0, {4, 0, 1, 1}}, WarningEmptyDestination},
       {{Nearest, 1, 1, 3e9, 0, {}, {INT32_MAX, 0, INT32_MAX, 1}}, WarningEmptyDestination},
       {{Linear, 1e-320, 1, 0.5}, StatusBadResizeFactor},
+      {{Linear, 1, 1e-320, 0, 0.5}, StatusBadResizeFactor},
       {{Lanczos | AntialiasFlag, 1e-9, 1, 0.5}, StatusBadSize},
   };
   const auto src = ramp<uint8_t>(8, 8);
   Picture<uint8_t> dst(8, 8), buffer(1);
   for (const auto& c : cases) EXPECT_EQ(resize(src, dst, c.request), c.status) << &c - cases;
-  for (int null = 0; null < 4; ++null)
-    EXPECT_EQ(
-        ResizeSqrPixel_8u_C1R(null == 0 ? nullptr : src.data(), {8, 0}, 8, Everything, null == 1 ? nullptr : dst.data(),
-                              8, Everything, 1, 1, 0, 0, Linear, null == 2 ? nullptr : buffer.data()),
-        null < 3 ? StatusNullPointer : StatusBadSize);
+  for (int null = 0; null < 5; ++null)
+    EXPECT_EQ(ResizeSqrPixel_8u_C1R(null == 0 ? nullptr : src.data(), null < 4 ? ImageSize{8, 0} : ImageSize{0, 8}, 8,
+                                    Everything, null == 1 ? nullptr : dst.data(), 8, Everything, 1, 1, 0, 0, Linear,
+                                    null == 2 ? nullptr : buffer.data()),
+              null < 3 ? StatusNullPointer : StatusBadSize);
   EXPECT_TRUE(isUntouched(dst));
 }
 
@@ -80,6 +84,10 @@ TEST(Resize, RefusesWindowsWhoseLineNumbersOverflow) {
                                    1, 1, 0, -top, kind, buffer.data());
     };
     EXPECT_EQ(resizeRowsFrom(INT32_MAX - 4), StatusBadSize);
+    const ImageRect lastColumns{INT32_MAX - 4, 0, 4, 1};
+    EXPECT_EQ(ResizeSqrPixel_8u_C1R(src.data(), {INT32_MAX, 1}, 0, lastColumns, dst.data(), dst.step(), {0, 0, 4, 1}, 1,
+                                    1, -lastColumns.x, 0, kind, buffer.data()),
+              StatusBadSize);
     EXPECT_TRUE(isUntouched(dst));
     EXPECT_EQ(resizeRowsFrom(INT32_MAX - 10), StatusOk);
     EXPECT_TRUE(matches(dst, [](int, int) { return 77; }));
@@ -108,7 +116,9 @@ TEST(ResizeGetBufSize, TellsSizesOrRefuses) {
       {{20000, 20000}, {20000, 20000}, 1, Linear | AntialiasFlag, 0, StatusBadSize},
       {{INT32_MAX, 1}, {1, 1}, 1, Lanczos | AntialiasFlag, 0, StatusBadSize},
       {{9, 9}, {INT32_MAX, 1}, 4, Nearest | AntialiasFlag, 0, StatusBadSize},
+      {{9, 9}, {100, 50}, 1, Nearest | AntialiasFlag, 704 + slack, WarningAntialiasIgnored},
       {{9, 0}, {9, 9}, 2, 0, unwritten, StatusBadSize},
+      {{9, 9}, {0, 9}, 2, 0, unwritten, StatusBadSize},
       {{9, 9}, {9, 9}, 2, 0, unwritten, StatusBadChannelCount},
       {{9, 9}, {9, 9}, 1, Linear | EdgeScaleFlag | EdgeBlendFlag, unwritten, StatusBadInterpolation},
   };
@@ -130,13 +140,15 @@ TEST(Resize, WritesThePixelsWhoseCentresAreCovered) {
   } cases[] = {
       {{Linear, 1, 1, 0.5}, 0, 11},
       {{Linear, 2, 1, 0, 0, {}, {5, 0, 9, 1}}, 5, 14},
+      {{Linear, 2, 1, 0, 0, {}, {5, 0, INT32_MAX, 1}}, 5, 20},
       {{CubicBC, 1, 1, 3, 0, {2, 0, 4, 1}}, 5, 9},
       {{Nearest, 1, 1, 0, -5, {1, 1, INT32_MAX, INT32_MAX}, Everything}, 1, 10},
       {{Nearest, 0.1, 1, 0.5 - 5e-11}, 0, 2},   // the last centre lies beyond the source
-      {{Linear, 1e-12, 1, 0.5 - 5e-11}, 0, 1},  // far beyond
-      {{Lanczos, 1e-12, 1, 0.5 + 5e-11}, 0, 1},
+      {{Linear, 1e-30, 1, 0.5 - 5e-11}, 0, 1},  // far beyond
+      {{Lanczos, 1e-30, 1, 0.5 + 5e-11}, 0, 1},
       {{Lanczos, 1e300, 1}, 0, 20},
       {{Linear | EdgeScaleFlag, 1.1 + 1e-11, 1, 2 - 5e-11}, 2, 13},  // a hair more on both sides
+      {{Linear | EdgeScaleFlag, 0.1 - 1e-11, 1, 5e-11}, 0, 1},       // a hair less
       {{SuperSampling, 1e-9, 1e-9, 0.5, 0.5}, 0, 1},
       {{Linear | AntialiasFlag, 1e-4, 1, 0.5}, 0, 1},
   };
@@ -215,7 +227,7 @@ TEST(Resize, RoundsAsTheVariantDoes) {
   };
   EXPECT_EQ(shifted(uint8_t(), 0, Linear, 0.5, 3, 3), 3);
   EXPECT_EQ(shifted(int16_t(), -5, Linear, 0.5, 3, 3), -3);
-  EXPECT_EQ(shifted(uint16_t(), 0, Linear, 0.5, 4, 3), variant >= VariantSse41 ? 3 : 4);
+  EXPECT_EQ(shifted(uint16_t(), 0, Linear, 0.5, 4, 0), variant >= VariantSse41 ? 3 : 4);
   EXPECT_EQ(shifted(uint16_t(), 0, Linear, 0.5, 4, 7), 4);  // at the edge
   EXPECT_EQ(shifted(uint8_t(), 0, CubicCatmullRom, 0.5, 3, 3), variant >= VariantSse2 ? 2 : 3);
   EXPECT_EQ(shifted(int16_t(), -5, CubicCatmullRom, 0.5, 3, 3), variant >= VariantSse2 ? -2 : -3);
@@ -225,23 +237,38 @@ TEST(Resize, RoundsAsTheVariantDoes) {
   EXPECT_EQ(shifted(int16_t(), 996, Linear, 0.50002, 3, 3), variant == VariantGeneric ? 998 : 999);  // a float's half
 }
 
-// Half a pixel to the side, the middle of a step is a tie for any symmetric filter.
-TEST(Resize, RoundsLanczosHalvesAway) {
-  for (const int height : {1, -1}) {
-    const Picture<int16_t> src(12, 8, tight, [=](int x, int) { return x < 6 ? 0 : height; }), dst(12, 8);
-    resize(src, dst, {Lanczos, 1, 1, 0.5});
-    for (const int y : {0, 3}) EXPECT_EQ(dst(6, y), height) << y;
-  }
+// Half a pixel to the side, the middle of a step is a tie for any symmetric filter. Its weights may fall a little short
+// of that.
+TEST(Resize, RoundsLanczosAndEdgeHalvesAway) {
+  for (const uint32_t kind : {CubicBC, Lanczos})
+    for (const int height : {1, -1, 5}) {
+      const Picture<int16_t> src(12, 8, tight, [=](int x, int) { return x < 6 ? 0 : height; }), dst(12, 8);
+      resize(src, dst, {kind, 1, 1, 0.5});
+      for (const int y : {0, 6, kind == Lanczos ? 3 : 7}) EXPECT_EQ(dst(6, y), std::round(height / 2.0)) << kind;
+    }
 }
 
-// Columns 1 and 39 have a tap beyond the image, and 20 has none. Each comes to 2.5.
-TEST(Resize, RoundsCubicHalvesAwayInEdgeColumns) {
-  const Picture<uint8_t> src(40, 8, tight, [](int x, int) { return x == 0 || x == 39 || x == 20 || x == 21 ? 5 : 0; });
-  const Picture<uint8_t> dst(40, 8);
-  resize(src, dst, {CubicCatmullRom, 1, 1, 0.5});
-  EXPECT_EQ(dst(1, 3), 3);
-  EXPECT_EQ(dst(20, 3), variant >= VariantSse2 ? 2 : 3);
-  EXPECT_EQ(dst(39, 3), 3);
+// Half a pixel to the side, multiples of 8 come to whole and half numbers. There are several strips of columns.
+template <class Routine>
+void expectCubicHalves(Routine* routine, int samples) {
+  Random random;
+  const reference::Axis across{1100 / samples, 1, 0.5}, down{12, 1, 0};
+  const Picture<uint8_t> src(samples * across.size, down.size, tight, [&](int, int) { return random.bits() & ~7; });
+  const Picture<uint8_t> dst(src.width(), src.height());
+  ASSERT_EQ(call(routine, samples, src, dst, {CubicCatmullRom, 1, 1, across.shift}), StatusOk);
+  EXPECT_TRUE(matches(dst, [&](int i, int y) -> double {
+    if (i % samples == 3) return dst.untouched();
+    const reference::Taps column = across.tapsOf(i / samples, CubicCatmullRom, false);
+    const reference::Taps row = down.tapsOf(y, CubicCatmullRom, false);
+    const double sum = weightedSum(column, row, [&](int x, int y) { return src(x * samples + i % samples, y); });
+    const bool goAway = variant < VariantSse2 || column.atEdge || row.atEdge;
+    return std::clamp(goAway ? std::round(sum) : std::nearbyint(sum), 0.0, 255.0);
+  }));
+}
+
+TEST(Resize, RoundsCubicHalvesToEvenAwayFromEdges) {
+  expectCubicHalves(ResizeSqrPixel_8u_C1R, 1);
+  expectCubicHalves(ResizeSqrPixel_8u_AC4R, 4);
 }
 
 template <class T>
@@ -295,6 +322,9 @@ TEST(Resize, AveragesWhiteToWhiteOverAnyArea) {
     EXPECT_EQ(resize(white, dst, request), StatusOk);
     EXPECT_EQ(dst(0), 65535) << &request - requests;
   }
+  const Picture<uint8_t> dst(1, 4);  // from tall blocks
+  EXPECT_EQ(resize(plain<uint8_t>(4, 320, 255), dst, {SuperSampling, 1 / 4.0, 1 / 80.0}), StatusOk);
+  EXPECT_TRUE(matches(dst, [](int, int) { return 255; }));
 }
 
 TEST(Resize, AveragesFromAWholePixelThatItJustMisses) {
@@ -303,10 +333,11 @@ TEST(Resize, AveragesFromAWholePixelThatItJustMisses) {
   EXPECT_TRUE(matches(dst, [](int x, int) { return 2.5 + 2 * x; }));
 }
 
-// The shift keeps taps off the very end of a filter, where a weight of 0 may or may not meet the NaN.
+// The shift keeps taps off the very end of a filter, where a weight of 0 may or may not meet the NaN. Areas have no
+// such end, and begin with a whole pixel.
 void expectNaNWithinReach(uint32_t kind, bool antialiased, double factor, AnchorPoint nan) {
   constexpr int side = 24;
-  const reference::Axis axis{side, factor, 0.0625};
+  const reference::Axis axis{side, factor, kind == SuperSampling ? 0 : 0.0625};
   const auto linesThatReach = [&](int line) {
     std::vector<bool> reach(size_t(side * factor));
     for (size_t i = 0; i < reach.size(); ++i)
@@ -334,6 +365,15 @@ TEST(Resize, KeepsANaNWithinTheFiltersReach) {
         expectNaNWithinReach(kind, c.antialiased, c.factor, {inset, 23 - inset});
         expectNaNWithinReach(kind, c.antialiased, c.factor, {23 - inset, inset});
       }
+  expectNaNWithinReach(SuperSampling, false, 1 / 8.0, {8, 15});
+  expectNaNWithinReach(SuperSampling, false, 1 / 8.0, {15, 8});
+}
+
+// By these factors, a strip takes as many columns as the scratch memory holds. Only a sanitizer sees it take more.
+TEST(Resize, KeepsToItsScratchMemory) {
+  const Picture<uint8_t> colours(4 * 50, 8), grey(43, 8);
+  EXPECT_EQ(call(ResizeSqrPixel_8u_AC4R, 4, plain<uint8_t>(4 * 400, 8, 9), colours, {CubicBC, 1 / 8.0}), StatusOk);
+  EXPECT_EQ(resize(plain<uint8_t>(435, 8, 9), grey, {Lanczos, 1 / 10.0}), StatusOk);
 }
 
 // A flat image with one channel or with four, and no heap.
