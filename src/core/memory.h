@@ -4,6 +4,7 @@
 #include <concepts>
 #include <utility>
 
+#include "core/guard.h"
 #include "core/runtime/allocator.h"
 #include "core/variant.h"
 
@@ -76,23 +77,27 @@ class WorkArea {
 
   template <class T>
   static constexpr SafeSize bytesFor(SafeSize count) {
-    return (count * sizeof(T)).roundedUp(BlockAlignment);
+    return (count * sizeof(T) + Guard::Gap).roundedUp(BlockAlignment);
   }
 
   WorkArea(void* given, SafeSize bytes)
-      : own_(given ? 0 : bytes), next_(reinterpret_cast<uintptr_t>(given ? given : own_.data())) {}
+      : own_(given ? 0 : bytes),
+        next_(reinterpret_cast<uintptr_t>(given ? given : own_.data())),
+        guard_(next_, bytes.fits() ? bytes.value() : 0) {}
 
   explicit operator bool() const { return next_; }
 
   template <class T>
   T* take(size_t count) {
     next_ += -next_ % BlockAlignment;
-    return reinterpret_cast<T*>(std::exchange(next_, next_ + count * sizeof(T)));
+    guard_.open(next_, count * sizeof(T));
+    return reinterpret_cast<T*>(std::exchange(next_, next_ + count * sizeof(T) + Guard::Gap));
   }
 
  private:
   Buffer<std::byte> own_;
   uintptr_t next_;
+  [[no_unique_address]] Guard guard_;
 };
 
 }  // namespace tessel::VARIANT

@@ -32,7 +32,8 @@ Status morphologyStateSize(int32_t roiWidth, const Mask& mask, int32_t* pSize) {
 template <int pixelBytes>
 Status morphologyInit(int32_t roiWidth, const Mask& mask, MorphologyState* pState) {
   return withPlan(roiWidth, mask, pixelBytes, pState, [=](const Plan& plan, Strips strips) {
-    State::buildIn(pState, plan, strips);
+    WorkArea area(pState, State::bytesFor(plan, strips));
+    State::buildIn(area, plan, strips);
     return StatusOk;
   });
 }
@@ -41,9 +42,11 @@ Status morphologyInit(int32_t roiWidth, const Mask& mask, MorphologyState* pStat
 template <int pixelBytes>
 Status morphologyInitAlloc(int32_t roiWidth, const Mask& mask, MorphologyState** ppState) {
   return withPlan(roiWidth, mask, pixelBytes, ppState, [=](const Plan& plan, Strips strips) {
-    void* const block = AlignedAllocate(State::bytesFor(plan, strips).value());
+    const SafeSize bytes = State::bytesFor(plan, strips);
+    void* const block = AlignedAllocate(bytes.value());
     if (!block) return StatusOutOfMemory;
-    State::buildIn(block, plan, strips);
+    WorkArea area(block, bytes);
+    State::buildIn(area, plan, strips);
     *ppState = static_cast<MorphologyState*>(block);
     return StatusOk;
   });

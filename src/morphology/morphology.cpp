@@ -31,9 +31,11 @@ Status applyOnce(const Kernels& kernels, Rows<const uint8_t> src, Rows<uint8_t> 
     // bytes.
     if (areaOf(mask.size) <= FewCells) strips = narrowedTo(StackBytes, plan, strips);
 
-    const Buffer<std::byte, StackBytes> block(State::bytesFor(plan, strips));
+    const SafeSize bytes = State::bytesFor(plan, strips);
+    const Buffer<std::byte, StackBytes> block(bytes);
     if (!block) return StatusOutOfMemory;
-    State::buildIn(block.data(), plan, strips).apply(kernels, src.as<const std::byte>(), {dst.as<std::byte>(), roi});
+    WorkArea area(block.data(), bytes);
+    State::buildIn(area, plan, strips).apply(kernels, src.as<const std::byte>(), {dst.as<std::byte>(), roi});
     return StatusOk;
   });
 }

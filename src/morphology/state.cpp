@@ -52,11 +52,10 @@ static SafeSize rowBytesFor(const Plan& plan, Strips strips) {
 SafeSize State::bytesFor(const Plan& plan, Strips strips) {
   return WorkArea::Slack + WorkArea::bytesFor<State>(1) + WorkArea::bytesFor<Stage>(plan.windowCount() + 1) +
          WorkArea::bytesFor<const void*>(plan.partCount()) + WorkArea::bytesFor<Tap>(plan.partCount()) +
-         plan.rowCount() * rowBytesFor(plan, strips);
+         WorkArea::bytesFor<std::byte>(plan.rowCount() * rowBytesFor(plan, strips));
 }
 
-State& State::buildIn(void* block, const Plan& plan, Strips strips) {
-  WorkArea area(block, 0);
+State& State::buildIn(WorkArea& area, const Plan& plan, Strips strips) {
   State* const place = area.take<State>(1);
   return *new (place) State(plan, strips, area);
 }

@@ -47,8 +47,8 @@ class State {
  public:
   static SafeSize bytesFor(const Plan& plan, Strips strips);
 
-  // The block may lie at any address, and must stay there.
-  static State& buildIn(void* block, const Plan& plan, Strips strips);
+  // The area's memory must stay where it is.
+  static State& buildIn(WorkArea& area, const Plan& plan, Strips strips);
   static State& in(void* block);
 
   int maxWidth() const { return strips_.source.width; }

@@ -91,5 +91,21 @@ TEST(Memory, ComesFromTheHeapOnlyWhereNoneIsAtHand) {
   EXPECT_FALSE(WorkArea(nullptr, bytes));
 }
 
+#ifdef __SANITIZE_ADDRESS__
+TEST(Memory, IsForbiddenOutsideTheArraysOfAWorkArea) {
+  const auto isForbidden = [](const void* byte) { return __asan_address_is_poisoned(byte); };
+  const SafeSize bytes = WorkArea::Slack + 2 * WorkArea::bytesFor<float>(16);
+  const Picture<uint8_t> given(bytes.value(), 1, odd);
+  {
+    WorkArea work(given.data(), bytes);
+    const float *const first = work.take<float>(16), *const second = work.take<float>(16);
+    EXPECT_TRUE(isForbidden(first + 16) && isForbidden(second - 1) && isForbidden(second + 16));
+    EXPECT_FALSE(isForbidden(first) || isForbidden(first + 15) || isForbidden(second));
+    EXPECT_DEATH(work.take<float>(16), "AddressSanitizer");
+  }
+  EXPECT_EQ(__asan_region_is_poisoned(given.data(), given.width()), nullptr);
+}
+#endif
+
 }  // namespace
 }  // namespace tessel::VARIANT

@@ -332,8 +332,10 @@ TEST(Morphology, TakesTheSameExtremesWithinAnyBudget) {
     int32_t bytes = 0;
     ASSERT_EQ((format<uint8_t, C1>.reportSize(roi.width, mask, &bytes)), StatusOk);
     const auto expectExtremes = [&](const Plan& plan, Strips strips) {
-      const Picture<uint8_t> block(State::bytesFor(plan, strips).value());
-      State::buildIn(block.data(), plan, strips);
+      const SafeSize bytes = State::bytesFor(plan, strips);
+      const Picture<uint8_t> block(bytes.value());
+      WorkArea area(block.data(), bytes);
+      State::buildIn(area, plan, strips);
       expectWithBorder(random, format<uint8_t, C1>, reinterpret_cast<MorphologyState*>(block.data()), mask, roi,
                        turn % 2);
       return StatusOk;

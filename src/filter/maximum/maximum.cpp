@@ -5,6 +5,7 @@
 // The order of the joins and of their operands must stay: order.h says why.
 #include "core/arithmetic.h"
 #include "core/copy.h"
+#include "core/memory.h"
 #include "filter/maximum/rows.h"
 #include "routines.h"
 
@@ -15,7 +16,7 @@ using namespace maximum;
 class MaximumFilter {
  public:
   MaximumFilter(Rows<const float> src, Image<float> dst, Span across, Span down, uint8_t* buffer)
-      : src_(src), dst_(dst), down_(down), rowMaxima_(dst.size(), across), ring_(ringIn(buffer, dst.width)) {}
+      : src_(src), dst_(dst), down_(down), rowMaxima_(dst.size(), across), buffer_(buffer) {}
 
   void apply() {
     const int size = down_.size, height = dst_.height;
@@ -23,6 +24,11 @@ class MaximumFilter {
       for (int y = 0; y < height; ++y) rowMaxima_(src_[y], dst_[y]);
       return;
     }
+    constexpr int alignment = 32 / sizeof(float);  // what the size of the buffer leaves room for
+    const size_t rowSize = roundedUp(dst_.width, alignment), ringSize = rowSize * (size + 1);
+    WorkArea area(buffer_, WorkArea::Slack + WorkArea::bytesFor<float>(ringSize));
+    ring_ = {area.take<float>(ringSize), ptrdiff_t(rowSize * sizeof(float))};
+
     filterTop();
     int top = 1;  // the first row under the mask
     if ((size == 3 || size == 5) && height >= 2 * size)
@@ -33,12 +39,6 @@ class MaximumFilter {
   }
 
  private:
-  static Rows<float> ringIn(uint8_t* buffer, int width) {
-    constexpr size_t alignment = 32;  // what the size of the buffer leaves room for
-    const size_t rowBytes = (width * sizeof(float) + alignment - 1) / alignment * alignment;
-    return {reinterpret_cast<float*>(buffer + -reinterpret_cast<uintptr_t>(buffer) % alignment), ptrdiff_t(rowBytes)};
-  }
-
   // The maxima along a row of the source, computed when first asked for. The ring holds one more row than the mask, so
   // a new row overwrites the one that many rows above it.
   float* row(int y) {
@@ -114,7 +114,8 @@ class MaximumFilter {
   const Image<float> dst_;
   const Span down_;
   const RowMaxima rowMaxima_;
-  const Rows<float> ring_;
+  uint8_t* const buffer_;
+  Rows<float> ring_{};
   int rowsRead_ = 0;
 };
 

@@ -40,8 +40,9 @@ inline RecordSizes sizesFor(FftKindTag kind, int order) {
   const FourStepPlan plan = planFor(kind, order);
   const SafeSize tables =
       plan.tableBytes() + WorkArea::bytesFor<Complex<float>>(recombinationTwiddleCount(kind, order));
-  const SafeSize scratch = WorkArea::bytesFor<FourStepPlan::Value>(plan.scratchValues());
-  return {WorkArea::Slack + WorkArea::bytesFor<FftSpec>(1) + tables, scratch == 0 ? 0 : WorkArea::Slack + scratch};
+  const int scratch = plan.scratchValues();
+  return {WorkArea::Slack + WorkArea::bytesFor<FftSpec>(1) + tables,
+          scratch == 0 ? 0 : WorkArea::Slack + WorkArea::bytesFor<FourStepPlan::Value>(scratch)};
 }
 
 inline void computeTables(FftSpec& spec, int32_t flag, WorkArea& memory) {

@@ -21,7 +21,7 @@ inline Status withTransform(const FftSpec* spec, FftKindTag kind, bool signalsGi
   if (!work && spec->workBytes) return StatusOutOfMemory;
 
   const DefaultArithmetic arithmetic;
-  FourStepPlan::Value* const scratch = work.take<FourStepPlan::Value>(0);  // all of it
+  FourStepPlan::Value* const scratch = work.take<FourStepPlan::Value>(spec->plan.scratchValues());
   return use([=](auto source, auto destination, float scale) {
     spec->plan.transform(directed<direction>(source), directed<direction>(destination), scale, scratch);
   });

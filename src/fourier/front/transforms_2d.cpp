@@ -150,16 +150,18 @@ Status Fft2dSpecCreate(Fft2dSpec** spec, int32_t xOrder, int32_t yOrder, int32_t
 
   const ImageSize size{1 << xOrder, 1 << yOrder};
   const int length = std::max(size.width, size.height);
-  const SafeSize specBytes = sizeof(Fft2dSpec) + WorkArea::bytesFor<Twiddle>(Twiddles::countFor(length));
+  const SafeSize specBytes = WorkArea::bytesFor<Fft2dSpec>(1) + WorkArea::bytesFor<Twiddle>(Twiddles::countFor(length));
   const SafeSize workBytes = workBytesFor(size);
   if (!specBytes.fits() || !workBytes.fits()) return StatusOutOfMemory;
-  Fft2dSpec* const block = static_cast<Fft2dSpec*>(AlignedAllocate(specBytes.value()));
+  void* const block = AlignedAllocate(specBytes.value());
   if (!block) return StatusOutOfMemory;
 
   const DefaultArithmetic arithmetic;
-  const Twiddles twiddles = Twiddles::computedIn(reinterpret_cast<Twiddle*>(block + 1), length);
-  *spec =
-      new (block) Fft2dSpec{FftKind2dReal, size, workBytes.value(), {flag, double(size.width) * size.height}, twiddles};
+  WorkArea area(block, specBytes);
+  Fft2dSpec* const record = area.take<Fft2dSpec>(1);  // the block is aligned: this is its beginning
+  const Twiddles twiddles = Twiddles::computedIn(area.take<Twiddle>(Twiddles::countFor(length)), length);
+  *spec = new (record)
+      Fft2dSpec{FftKind2dReal, size, workBytes.value(), {flag, double(size.width) * size.height}, twiddles};
   return StatusOk;
 }
 
