@@ -101,8 +101,9 @@ TEST(Convolution, IsExactAndNeedsNoHeapForSmallKernelsOrResults) {
 
 TEST(Convolution, IsRightToSinglePrecisionForLargeOnes) {
   const Shapes cases[] = {
-      {{230, 110}, {15, 14}}, {{40, 41}, {25, 24}}, {{200, 20}, {20, 60}}, {{5000, 1}, {700, 1}},
-      {{1, 2500}, {1, 2049}}, {{3, 900}, {3, 300}}, {{400, 1}, {12, 12}},  {{1, 200}, {150, 1}},
+      {{230, 110}, {15, 14}}, {{40, 41}, {25, 24}},   {{200, 20}, {20, 60}},
+      {{5000, 1}, {700, 1}},  {{1, 2500}, {1, 2049}}, {{3, 900}, {3, 300}},
+      {{400, 1}, {12, 12}},   {{1, 200}, {150, 1}},   {{48, 140}, {1, 140}},
   };
   int turn = 0;
   for (const Shapes shapes : cases) expectConvolution(shapes, turn++, false);
@@ -157,8 +158,8 @@ void expectCorrelation(Routine routine, const Numbers& image, const Numbers& tpl
 
 TEST(Correlation, FollowsItsFormulaByEveryMethod) {
   const Shapes cases[] = {
-      {{1, 1}, {1, 1}},     {{9, 5}, {1, 1}},      {{260, 70}, {2, 3}},   {{150, 90}, {14, 17}},
-      {{33, 32}, {33, 32}}, {{3000, 1}, {700, 1}}, {{1, 2000}, {1, 601}}, {{5, 300}, {4, 5}},
+      {{1, 1}, {1, 1}},      {{9, 5}, {1, 1}},      {{260, 70}, {2, 3}}, {{150, 90}, {14, 17}}, {{33, 32}, {33, 32}},
+      {{3000, 1}, {700, 1}}, {{1, 2000}, {1, 601}}, {{5, 300}, {4, 5}},  {{59, 59}, {12, 12}},  {{4, 1570}, {1, 150}},
   };
   Random random;
   int turn = 0;
@@ -194,16 +195,29 @@ TEST(Correlation, FindsAFaintPatternInABrightImage) {
   }
 }
 
+// The energy of a faint window is about 2^-41 of that of its row.
+TEST(Correlation, ComparesFaintWindowsBesideALargeBrightArea) {
+  Random random;
+  const Numbers tpl({3, 3}, random, 0, 9);
+  Numbers image({75, 20}, random, 1, 3);
+  for (int y = 0; y < 20; ++y)
+    for (int x = 0; x < 60; ++x) image.at(x, y) = random.between(600'000, 1'000'000);
+  const Picture<float> dst(75, 20);
+  ASSERT_EQ(call(Norm, image.picture(), tpl.picture(), dst), StatusOk);
+  for (int x = 61; x < 74; ++x) EXPECT_NEAR(dst(x, 10), correlationOf(Norm, image, tpl, x, 10), 1e-3);
+}
+
 // Each outlier drowns the next. The faintest is one of the whole numbers, so the windows that hold it are judged too.
 TEST(Correlation, ConfinesOutliersToTheirWindowsByEveryMethod) {
   const float outliers[] = {NAN, -INFINITY, FLT_MAX, -1e15f};
   Random random;
   int turn = 0;
-  for (const Shapes shapes : {Shapes{{250, 70}, {3, 2}}, {{70, 60}, {15, 16}}, {{1, 2500}, {1, 200}}}) {
+  for (const Shapes shapes :
+       {Shapes{{250, 70}, {3, 2}}, {{70, 60}, {15, 16}}, {{3, 1439}, {3, 40}}, {{1, 2500}, {1, 200}}}) {
     const Numbers tpl(shapes.kernel, random, 0, 255);
     Numbers image(shapes.image, random, 0, 15), isSpoiled(shapes.image);
-    image.at(image.width / 2, image.height / 8) = 10'000'000;
-    const Picture<float> src = image.picture(placement(turn++));
+    image.at(image.width / 2, image.height / 8) = 3'000'000;
+    const Picture<float> src = image.picture(placement(turn++), 0x1p-10f);
     for (int i = 0; i < 4; ++i) {  // from corner to corner
       const int outlierX = (image.width - 1) * i / 3, outlierY = (image.height - 1) * i / 3;
       store(src.data(outlierX, outlierY), outliers[i]);
@@ -224,10 +238,10 @@ TEST(Correlation, ConfinesOutliersToTheirWindowsByEveryMethod) {
 
 TEST(Correlation, FindsAPatternBesideAWideAreaOfMissingData) {
   Random random;
-  const Picture<float> image(120, 40, tight, [&](int x, int) { return x < 90 ? -FLT_MAX : random.real(0, 1); });
-  const Picture<float> tpl(3, 3, tight, [&](int x, int y) { return image(90 + x, 29 + y); }), dst(120, 40);
+  const Picture<float> image(120, 40, tight, [&](int x, int) { return x < 110 ? -1e20f : random.real(0, 1); });
+  const Picture<float> tpl(3, 3, tight, [&](int x, int y) { return image(110 + x, 29 + y); }), dst(120, 40);
   ASSERT_EQ(call(NormLevel, image, tpl, dst), StatusOk);
-  EXPECT_NEAR(dst(91, 30), 1, 1e-4);
+  EXPECT_NEAR(dst(111, 30), 1, 1e-4);
 }
 
 TEST(Correlation, CopesWithExtremeImagesAndTemplates) {
@@ -247,6 +261,23 @@ TEST(Correlation, CopesWithExtremeImagesAndTemplates) {
     EXPECT_TRUE(matches(dst, Numbers({40, 30}))) << "too faint to count";
     ASSERT_EQ(call(routine, image.picture(), tpl.picture(tight, NAN), dst), StatusOk);
     EXPECT_TRUE(matches(dst, [](int, int) { return NAN; }));
+  }
+}
+
+TEST(Correlation, ComparesWhatReachesTheFloorsOfEnergy) {
+  const struct {
+    Routine routine;
+    float cell, pixel;
+    double expected;
+  } cases[] = {
+      {Norm, 1, 0x1.7p-12f, 1},      {Norm, 1, 0x1.6p-12f, 0},      {Norm, 0x1p-24f, 1, 0.5},
+      {NormLevel, 1, 0x1.1p-23f, 1}, {NormLevel, 1, 0x1.Fp-24f, 0}, {NormLevel, 0x1p-23f, 1, std::sqrt(0.5)},
+  };
+  for (const auto& [routine, cell, pixel, expected] : cases) {
+    const Picture<float> dst(2);
+    const auto pair = [](float second) { return Picture<float>(2, 1, tight, [=](int x, int) { return x * second; }); };
+    ASSERT_EQ(call(routine, pair(pixel), pair(cell), dst), StatusOk);
+    EXPECT_NEAR(dst(1), expected, 1e-5) << cell << " on " << pixel;
   }
 }
 
