@@ -70,7 +70,7 @@ TEST(SafeSize, NeverWrapsAround) {
   EXPECT_EQ((SafeSize(INT32_MAX - 8) + 8).value(), INT32_MAX);
   for (const SafeSize size :
        {SafeSize(INT32_MAX) + 1, SafeSize(1 << 16) * (1 << 16) * (1 << 16) * (1 << 16) + 1,
-        SafeSize(INT32_MAX).roundedUp(64), SafeSize(-1), SafeSize(1e300), SafeSize(int64_t(1) << 32)})
+        SafeSize(INT32_MAX).roundedUp(64), SafeSize(-1).roundedUp(64), SafeSize(1e300), SafeSize(int64_t(1) << 32)})
     EXPECT_FALSE(size.fits());
 }
 

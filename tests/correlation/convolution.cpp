@@ -195,7 +195,7 @@ TEST(Correlation, FindsAFaintPatternInABrightImage) {
   }
 }
 
-// The energy of a faint window is about 2^-41 of that of its row.
+// A faint window has about 2^-41 of the energy of the pixels beside it.
 TEST(Correlation, ComparesFaintWindowsBesideALargeBrightArea) {
   Random random;
   const Numbers tpl({3, 3}, random, 0, 9);
