@@ -435,7 +435,7 @@ TESSEL_API Status TESSEL_CALL tessel41qoviDilateBorderReplicate_8u_C1R(const uin
  * If a source has at most 120 pixels, or the destination at most 2960, the products themselves are summed up: results
  * of whole numbers are exact while all sums stay below 2^24, and nothing is allocated. Else Fourier transforms may be
  * used; their rounding errors, of single precision, are relative to the largest results nearby. An infinity or a NaN
- * may spoil more results than it has a share in.
+ * may spoil more results than it has a share in, and so may products from about 1e34 on, which overflow on the way.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep (not positive), StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviConvFull_32f_C1R(const float* pSrc1, int32_t src1Step, ImageSize src1Size,
@@ -446,13 +446,17 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvFull_32f_C1R(const float* pSrc1, i
  * the size of the source. For dst(x, y), the template's cell (width / 2, height / 2) lies over src(x, y); the window is
  * the pixels under the template, which are 0 outside the source. The steps of both may be shorter than rows.
  *
+ * Search whole windows only, as near the edges those zeros can win: x from tplSize.width / 2 to srcSize.width -
+ * (tplSize.width + 1) / 2, and y likewise.
+ *
  * Norm:      sum(t * s) / sqrt(sum(t * t) * sum(s * s)), of the template's cells t and the window's pixels s.
  * NormLevel: the same after template and window have each lost their mean: the correlation coefficient.
  *
  * The template's sum of squares counts as at least 2^-46. The result is 0 where there is nothing to compare: where the
  * window's sum of squares is below 2^-23 (Norm) or 2^-46 of the template's (NormLevel), or below about 2^-44 of that of
- * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Rounding errors spread as in a convolution
- * through Fourier transforms.
+ * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. So do windows whose sum of squares exceeds
+ * FLT_MAX: with large templates, those of pixels from about 1e17 on. Rounding errors spread as in a convolution through
+ * Fourier transforms.
  *
  * An outlier, a pixel that is not finite or hundreds of times brighter than most around it, spoils at most the results
  * whose windows hold it: its surroundings are computed again without it. With outliers all over, however many, a call
