@@ -14,7 +14,7 @@
  * - It may run on several threads at once, each with its own destination and work buffer.
  * - It sets aside the thread's rounding mode, flush-to-zero and denormals-are-zero modes, precision and exception
  *   masks, and leaves them as it found them: results round to the nearest, denormals count, and nothing traps. The
- *   one exception is told with the determinant.
+ *   determinant is the one exception.
  */
 #ifndef TESSEL_H
 #define TESSEL_H
@@ -121,11 +121,10 @@ typedef enum InterpolationKind {
   Lanczos = 16         /* 6 x 6 pixels: three lobes */
 } InterpolationKind;
 
-/* Where an axis shrinks, the filter widens by as much, so that every source pixel counts. Nearest and SuperSampling
- * ignore this flag.
- * It also moves the picture by half a source pixel to the left and up: with it, source pixel j lies at coordinate j,
- * without it at j + 0.5. At a factor of 1, Linear thus yields the mean of each pixel and its right and lower
- * neighbours. Adding factor / 2 to both shifts takes that back; an enlarged axis then lacks its first pixels. */
+/* Where an axis shrinks, the filter widens by as much, so that every source pixel counts.
+ * The flag also moves the picture by half a source pixel to the left and up: source pixel j then lies at coordinate j,
+ * not at j + 0.5. Adding factor / 2 to both shifts takes that back, but leaves the first pixels of an enlarged axis
+ * unwritten. Nearest and SuperSampling ignore the flag, with WarningAntialiasIgnored, and need no such shift. */
 #define AntialiasFlag 0x20000000u
 
 /* With either of these, only destination pixels that the source region covers whole are interpolated. Those around
@@ -146,30 +145,31 @@ TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, Ima
  * coordinates from x to x + 1.
  *
  * pSrc and pDst point to pixel (0, 0) of their whole images, not to the regions, and all coordinates count from there:
- * a crop that begins in column x of the source fills the destination from column 0 on with the shift -xFactor * x. With
- * a shift of 0 it may lie outside dstRoi, which gives WarningEmptyDestination.
+ * for a crop from column x on to fill the destination from column 0 on, xShift is -xFactor * x. With a shift of 0 the
+ * crop may lie outside dstRoi, which gives WarningEmptyDestination.
  *
  * Written are the pixels of dstRoi whose centres lie on the picture of srcRoi, as far as that is inside srcSize; no
  * others, but for the edge flags. Filters read beyond srcRoi, anywhere inside srcSize, and beyond that they repeat the
  * edge. The steps are not checked.
  * pBuffer has the size that tessel41qoviResizeGetBufSize tells for the same regions and interpolation. Only
- * antialiasing can need more, and then allocates it; not so for a whole image that fills a dstRoi of 8 x 8 or more. A
- * call takes up to 100 KB of stack.
+ * antialiasing may allocate more, but not for a whole image that fills a dstRoi of 8 x 8 or more. A call takes up to
+ * 100 KB of stack.
  *
  * A source image under 6 pixels wide or high is resized with CubicLagrange in place of Lanczos, one under 4 with Linear
  * in place of any cubic kind.
  *
  * Integers are rounded to the nearest, halves away from zero, and saturated. Away from the image's edges, 16u Linear is
- * cut off from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing does that everywhere from
- * SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other results may
- * differ in their last place. Antialiasing sums in single precision from SSE2 on, so windows of many thousand pixels in
- * a line drift further, for integers too: 100,000 columns of 40001 may give 39998.
+ * truncated from SSE4.1 on, and the cubic kinds round halves to even from SSE2 on; antialiasing rounds them so
+ * everywhere from SSSE3 on. Nearest and 8u Linear, whose weights have 14 bits, are the same on every processor; other
+ * results may differ in their last place. Antialiasing sums in single precision from SSE2 on, so windows of many
+ * thousand pixels in a line drift further, for integers too: 100,000 columns of 40001 may give 39998.
  *
- * A NaN or an infinity spoils the pixels whose filter window holds it, even with the weight 0 as a rule, and no others.
+ * A NaN or an infinity spoils the pixels whose filter window holds it, usually even with the weight 0, and no others.
  * A window is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
  *
- * 32f sums overflow where neighbours differ by more than FLT_MAX. Negative weights and area averages overflow next to
- * FLT_MAX itself: there -FLT_MAX, a common mark for missing data, becomes a NaN or an infinity.
+ * 32f sums overflow where neighbours differ by more than FLT_MAX, and those of negative weights and of areas next to
+ * FLT_MAX itself. So -FLT_MAX, a common mark for missing data, may become a NaN, an infinity or, beside data, any
+ * number.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
@@ -250,11 +250,11 @@ TESSEL_API Status TESSEL_CALL tessel41qoviHistogramRange_32f_C1R(const float* pS
  * with pLevels[k] <= v < pLevels[k + 1] becomes
  *   pValues[k] + (v - pLevels[k]) * (pValues[k + 1] - pValues[k]) / (pLevels[k + 1] - pLevels[k]),
  * plus 0.5, cut toward zero and saturated. So negative results come out one above the nearest integer: -10 gives -9.
- * Results next to a tie may differ by one between processors.
- * - Pixels in no range, and all from the last level on, stay as they are.
+ * Results at or next to a tie may be off by one.
+ * - Pixels in no range, and all from the last level on, stay as they are. To map 255, end with 256.
  * - Where ranges overlap, the last one counts.
  * - A range that holds a single value of the pixels' type maps it to pValues[k], saturated. A range that lies above
- *   the type's highest value is taken to hold that one.
+ *   the type's highest value maps that one, too: leave it out.
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels; for 16 bits StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
                                                              const int32_t* pValues, const int32_t* pLevels,
@@ -269,9 +269,9 @@ TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
  * one counts. Pixels in no range, NaNs among them, keep their bits.
  *
- * A range with an open end has the level -INFINITY or INFINITY there, and the value of its other level throughout. An
- * end like -1e9 costs digits: from SSE2 on, a pixel's distance from its level has single precision. So have slopes: one
- * below FLT_MIN has fewer digits, and a result next to FLT_MAX may be rounded to infinity.
+ * A range with an open end has the level -INFINITY or INFINITY there, and the value of its other level throughout.
+ * INFINITY itself is in no range. From SSE2 on, slopes and a pixel's distance from its level have single precision: a
+ * slope that begins at -1e9 costs digits, one below FLT_MIN has fewer, and results next to FLT_MAX may become infinite.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
@@ -383,13 +383,16 @@ TESSEL_API Status TESSEL_CALL tessel41qoviFilterGaussGetBufferSize_32f_C1R(Image
 
 /* A mask is maskSize.width by maskSize.height bytes, row after row; every byte but 0 is a set cell. Dilation writes the
  * largest and erosion the smallest of the source pixels (x - anchor.x + column, y - anchor.y + row) over all set cells.
- * The mask is not mirrored. The results are the same on every processor.
+ * The mask is not mirrored: for the second step of a closing or an opening, turn it by 180 degrees. The results are the
+ * same on every processor.
  *
- * A call or a state takes at most 32 MB plus 16 bytes for each cell of the mask. A call in place may take as many rows
- * of the region as the mask is high besides, each padded to 64 bytes. To keep to that, large masks take more time. */
+ * A call or a state takes at most 32 MB plus 16 bytes for each cell of the mask. In place, a call may also
+ * copy as many rows of the region as the mask is high, each padded to 64 bytes. To keep to that, large masks take more
+ * time. */
 
-/* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. They work in
- * place if pSrc equals pDst and the steps are equal. Out of place, a mask of at most 32 bytes allocates nothing.
+/* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. Beyond a
+ * picture's edge, 0 is neutral for a dilation, and 255 for an erosion. They work in place if pSrc equals pDst and the
+ * steps are equal. Out of place, a mask of at most 32 bytes allocates nothing.
  *
  * Statuses: StatusNullPointer, StatusBadStep (not positive), StatusBadSize, StatusBadMaskSize, StatusZeroMask,
  * StatusBadAnchor, StatusStepTooSmall (srcStep is below roiSize.width + maskSize.width - 1, or dstStep below
@@ -495,7 +498,7 @@ TESSEL_API Status TESSEL_CALL tessel41qovmDet_m_64f(const double* pSrc, int32_t 
 /* The eigenvalues and eigenvectors of a symmetric matrix. pDstValues receives n adjacent values, and column k of
  * pDstVectors the vector of value k. The vectors are orthogonal, of length 1, and have the same signs on every
  * processor. The values descend, except for order 2: there the one of larger magnitude comes first. From order 3 on,
- * elements of about 1e-8 beside the three middle diagonals may be taken for zeros, if the largest is at least 2^-8;
+ * elements of about 1e-8 outside the three middle diagonals may be taken for zeros, if the largest is at least 2^-8;
  * smaller matrices are scaled up first.
  *
  * Both triangles of the source must be filled in; their symmetry is not checked. pBuffer holds 8 * n * n bytes; order 1
@@ -505,9 +508,9 @@ TESSEL_API Status TESSEL_CALL tessel41qovmDet_m_64f(const double* pSrc, int32_t 
  * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
  * - StatusNoConvergence, from order 3 on, as a rule for elements that are not finite or whose squares are not. Both
  *   outputs have been written to and mean nothing.
- * - StatusSingularMatrix, as for the covariance of a grey picture's colours. From order 3 on both outputs are valid;
- *   for order 2 nothing is written. It tells that the product of the values has a magnitude of at most 2^-52, as it may
- *   have for a regular matrix of small elements. */
+ * - StatusSingularMatrix, as for most covariances of a grey picture's colours: the product of the values has a
+ *   magnitude of at most 2^-52, as it may have for a regular matrix of small elements. From order 3 on both outputs are
+ *   valid; for order 2 nothing is written. A value that should be 0 may be slightly negative. */
 TESSEL_API Status TESSEL_CALL tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1,
                                                                       int32_t srcStride2, double* pBuffer,
                                                                       double* pDstVectors, int32_t dstStride1,
