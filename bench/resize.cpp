@@ -88,23 +88,38 @@ void addPeers(const Case& c, const Noise<T>& src, const Noise<T>& dst, std::vect
 }
 
 template <class T>
+Work resizing(Routine<T>* routine, int samples, const Case& c, const Noise<T>& src, const Noise<T>& dst) {
+  const ImageRect srcRoi{0, 0, c.from.width, c.from.height}, dstRoi{0, 0, c.to.width, c.to.height};
+  const double xFactor = double(c.to.width) / c.from.width, yFactor = double(c.to.height) / c.from.height;
+  int32_t bytes;
+  expectOk(ResizeGetBufSize(srcRoi, dstRoi, samples, c.interpolation, &bytes));
+  const auto buffer = std::make_shared<std::vector<uint8_t>>(bytes);
+  return [=, &src, &dst] {
+    expectOk(routine(src.data(), c.from, src.step(), srcRoi, dst.data(), dst.step(), dstRoi, xFactor, yFactor, 0, 0,
+                     c.interpolation, buffer->data()));
+  };
+}
+
+template <class T>
 void addCases(const std::string& name, Routine<T>* routine, int samples) {
   for (const Case& c : cases)
     add(name + "/" + c.name, [=](State& state) {
       const Noise<T> src({c.from.width * samples, c.from.height}), dst({c.to.width * samples, c.to.height});
-      const ImageRect srcRoi{0, 0, c.from.width, c.from.height}, dstRoi{0, 0, c.to.width, c.to.height};
-      const double factor = double(c.to.width) / c.from.width;
-      int32_t bytes;
-      expectOk(ResizeGetBufSize(srcRoi, dstRoi, samples, c.interpolation, &bytes));
-      std::vector<uint8_t> buffer(bytes);
-      const auto ours = [&] {
-        expectOk(routine(src.data(), c.from, src.step(), srcRoi, dst.data(), dst.step(), dstRoi, factor, factor, 0, 0,
-                         c.interpolation, buffer.data()));
-      };
       std::vector<Rival> rivals{copyOf(std::max(src.bytes(), dst.bytes()))};
       if (samples == 1) addPeers(c, src, dst, rivals);
-      race(state, ours, rivals);
+      race(state, resizing(routine, samples, c, src, dst), rivals);
     });
+}
+
+// Antialiasing where the width shrinks very much while the height grows. It should cost little more than a neighbour.
+void addSqueeze(const std::string& name, Routine<uint8_t>* routine, int samples, Case squeeze, Case neighbour) {
+  add(name + "/antialias/" + squeeze.name, [=](State& state) {
+    const auto noise = [=](ImageSize size) { return Noise<uint8_t>({size.width * samples, size.height}); };
+    const auto src = noise(squeeze.from), dst = noise(squeeze.to);
+    const auto otherSrc = noise(neighbour.from), otherDst = noise(neighbour.to);
+    race(state, resizing(routine, samples, squeeze, src, dst),
+         {{neighbour.name, resizing(routine, samples, neighbour, otherSrc, otherDst)}});
+  });
 }
 
 BENCHMARKS() {
@@ -112,6 +127,15 @@ BENCHMARKS() {
   addCases("ResizeSqrPixel_16u_C1R", ResizeSqrPixel_16u_C1R, 1);
   addCases("ResizeSqrPixel_32f_C1R", ResizeSqrPixel_32f_C1R, 1);
   addCases("ResizeSqrPixel_8u_AC4R", ResizeSqrPixel_8u_AC4R, 4);
+
+  constexpr uint32_t smooth = Lanczos | AntialiasFlag;
+  constexpr ImageSize wide{20000, 60};
+  addSqueeze("ResizeSqrPixel_8u_C1R", ResizeSqrPixel_8u_C1R, 1,
+             {"4000x300-to-16x3000", smooth, {4000, 300}, {16, 3000}}, {"transposed", smooth, {300, 4000}, {3000, 16}});
+  addSqueeze("ResizeSqrPixel_8u_C1R", ResizeSqrPixel_8u_C1R, 1, {"20000x60-to-8x6000", smooth, wide, {8, 6000}},
+             {"to-100x6000", smooth, wide, {100, 6000}});
+  addSqueeze("ResizeSqrPixel_8u_AC4R", ResizeSqrPixel_8u_AC4R, 4, {"20000x60-to-100x6000", smooth, wide, {100, 6000}},
+             {"to-800x6000", smooth, wide, {800, 6000}});
 }
 
 }  // namespace

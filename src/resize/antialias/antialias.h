@@ -1,6 +1,7 @@
 // Antialiasing: where an axis shrinks, the filter of a kind is stretched by as much, so that every source pixel counts.
 // Source line j lies at position j here, not at j + 0.5.
 #pragma once
+#include "resize/antialias/horizontal_by_tiles.h"
 #include "resize/antialias/vertical_first.h"
 #include "resize/cubic/cubic.h"
 #include "resize/engine/resample.h"
@@ -45,9 +46,13 @@ Status antialias(const Job& job) {
   // Clamped, a window holds no more lines than the image.
   const ImageSize taps{std::min(width.value(), job.across.size), std::min(height.value(), job.down.size)};
   constexpr auto& passes = antialiasPasses<T, Pixel>;
-  if (isFasterHorizontalFirst(job)) {  // its scratch memory grows with the windows, and is not worth an allocation
+  if (isFasterHorizontalFirst(job)) {
+    // The fastest way, but its scratch memory grows with the windows, and is not worth an allocation.
     const MemoryPlan plan = planMemory<HorizontalFirst>(job, passes, taps);
     if (plan.scratchOnStack || plan.areaBytes <= job.bufferSize) return resample<HorizontalFirst>(job, passes, taps);
+
+    using ByTiles = HorizontalByTiles<T, Pixel, AntialiasRounding>;
+    if (ByTiles::hasRoomFor(taps.height)) return resample<ByTiles>(job, passes, taps);
   }
   return resample<VerticalFirst<T, Pixel, AntialiasRounding>>(job, passes, taps);
 }

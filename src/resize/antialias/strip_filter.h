@@ -1,5 +1,5 @@
-// The horizontal pass, where it comes second. Rows of sums are transposed, a tile at a time, so that a vector holds one
-// sample of several rows. The filtered samples are transposed back on their way into the destination.
+// The horizontal pass over windows of any length. Rows of sums, or of the source, are transposed a tile at a time, so
+// that a vector holds one sample of several rows. The filtered samples are transposed back on their way out.
 #pragma once
 #include <array>
 
@@ -59,8 +59,8 @@ inline void storeTransposed(const V (&samples)[StoredAtOnce<T>], Rows<T> to) {
 template <class Pixel, class Number>
 class alignas(BlockAlignment) StripFilter {
  public:
-  // Six totals, a weight and a product take all eight registers.
-  static constexpr int BatchVectors = 6 / Pixel::channels, BatchRows = BatchVectors * Lanes<Number>;
+  // Six totals, a weight and a product take all eight registers. Source rows are transposed by pairs of vectors.
+  static constexpr int BatchVectors = roundedUp(6 / Pixel::channels, 2), BatchRows = BatchVectors * Lanes<Number>;
   static constexpr int StripColumns = 32, TileColumns = 128;
 
   // Takes in a tile of so many columns and rows of sums, in the layout that they were summed in.
@@ -69,6 +69,19 @@ class alignas(BlockAlignment) StripFilter {
     const ImageSize plane{size.width * (Pixel::samples / Summed::samples), size.height};
     for (int c = 0; c < Summed::channels; ++c)
       transposeMatrix<Summed::samples * BatchRows>(sums.from(c * planeSize, 0), plane, tile_ + c * BatchRows);
+  }
+
+  // Takes in a tile of the source. Its last row stands in for those that are lacking.
+  template <class T>
+  void loadTile(Image<const T> source, Span columns, Span rows) {
+    const Span samples{columns.begin * Pixel::samples, columns.end * Pixel::samples};
+    Number* to = tile_;
+    forEachPiece(rows, Batch<Number>, [&](Span piece) {
+      RowBatch<T, Number> batch{{}, source.width * Pixel::samples};
+      for (int i = 0; i < Batch<Number>; ++i) batch.rows[i] = source[std::min(piece.begin + i, piece.end - 1)];
+      transposeRows<T, Number, BatchRows>(batch, samples, to);
+      to += Batch<Number>;
+    });
   }
 
   // Adds the tile, which is of these source columns, to the totals. A strip's tiles must come from left to right.

@@ -78,28 +78,28 @@ inline V asNumber(V samples) {
   else return samples;
 }
 
-template <class T, class Number>
+template <int toPitch, class T, class Number>
 inline void transposeQuad(const RowBatch<T, Number>& batch, int at, Number* to) {
   for (int top = 0; top < Batch<Number>; top += Lanes<Number>) {
     Numbers<Number> samples[Quad];
     loadAcross([&](int r) { return batch.rows[top + r] + at; }, samples);
-    for (int i = 0; i < Quad; ++i) store(to + i * Batch<Number> + top, asNumber<T>(samples[i]));
+    for (int i = 0; i < Quad; ++i) store(to + i * toPitch + top, asNumber<T>(samples[i]));
   }
 }
 
 // Lays out a span of samples, and up to three more, so that those of all rows lie side by side. Samples beyond the ends
 // of the rows are zeros.
-template <class T, class Number>
+template <class T, class Number, int toPitch = Batch<Number>>
 [[gnu::noinline]] void transposeRows(const RowBatch<T, Number>& batch, Span samples, Number* to) {
   const int quadsEnd = std::min(samples.end, batch.length - (Quad - 1));
   int at = samples.begin;
   const auto padUpTo = [&](int end) {
-    for (; at < end; ++at, to += Batch<Number>)
+    for (; at < end; ++at, to += toPitch)
       for (int top = 0; top < Batch<Number>; top += Lanes<Number>) store(to + top, Numbers<Number>{});
   };
   padUpTo(0);
-  for (; at < quadsEnd; at += Quad, to += Quad * Batch<Number>) transposeQuad(batch, at, to);
-  for (; at < std::min(samples.end, batch.length); ++at, to += Batch<Number>)
+  for (; at < quadsEnd; at += Quad, to += Quad * toPitch) transposeQuad<toPitch>(batch, at, to);
+  for (; at < std::min(samples.end, batch.length); ++at, to += toPitch)
     for (int r = 0; r < Batch<Number>; ++r) to[r] = asNumber<T>(Number(load(batch.rows[r] + at)));
   padUpTo(samples.end);
 }
@@ -162,12 +162,12 @@ template <class Pixel, int Taps, class Number, class Weight>
 // ---- The vertical pass ----
 
 // Makes the samples from `begin` up to `end` of a destination row out of filtered rows.
-template <bool keepsFourth, int Taps, Rounding rounding, class T, class Number, class Weight>
+template <bool keepsFourth, int Taps, Rounding rounding, class T, class Number, class Weight, int pitch = Pitch>
 [[gnu::noinline]] void blendRows(const Number* rows, const Weight* weights, int taps, T* to, int begin, int end) {
   using Values = decltype(rounded<rounding, T>(Numbers<Number>()));
   storeRow<keepsFourth, Values>(to, begin, end, [=](int x, Values* values) {
     Numbers<Number> sums[4];
-    sumTaps<Taps, 4>(rows + x, Pitch, weights, taps, sums);
+    sumTaps<Taps, 4>(rows + x, pitch, weights, taps, sums);
     for (int i = 0; i < 4; ++i) values[i] = rounded<rounding, T>(sums[i]);
   });
 }
