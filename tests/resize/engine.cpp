@@ -150,7 +150,7 @@ TEST(ResizeEngine, AntialiasesInMuchAndLittleMemory) {
   const Scene scenes[] = {
       wholeScene({230, 125}, 0.5, 0.42),       // several batches of rows
       wholeScene({2200, 5}, 0.45, 0.4),        // several runs of sums
-      wholeScene({20000, 2}, 1 / 600.0, 1.5),  // windows that are longer than a run
+      wholeScene({20000, 2}, 1 / 600.0, 1.5),  // windows that are filtered by tiles
       wholeScene({20, 9}, 3.3, 0.4),           // only the height shrinks
   };
   Random random;
