@@ -85,9 +85,21 @@ void addAgainstNeighbours() {
     };
     race(state, over(65536), {{"over 32768", over(32768)}});
   });
-  add("Filter_32f_C1R/gaussian/31x31 of sigma 3", [](State& state) {
-    const auto ofSigma = [](float sigma) { return filtering(Filter_32f_C1R, gaussian({31, 31}, sigma), {640, 32}); };
-    race(state, ofSigma(3), {{"sigma 5", ofSigma(5)}});
+  add("Filter_16s_C1R/disc/9x9 of taps 1500", [](State& state) {
+    const auto ofTaps = [](int32_t tap) {
+      const auto tapAt = [=](int x, int y) { return (x - 4) * (x - 4) + (y - 4) * (y - 4) <= 16 ? tap : 0; };
+      return filtering(Filter_16s_C1R, Kernel<int32_t>({9, 9}, tapAt), {640, 240});
+    };
+    race(state, ofTaps(1500), {{"taps 1000", ofTaps(1000)}});
+  });
+  for (const std::string sigma : {"1.5", "3"})
+    add("Filter_32f_C1R/gaussian/31x31 of sigma " + sigma, [=](State& state) {
+      const auto ofSigma = [](float sigma) { return filtering(Filter_32f_C1R, gaussian({31, 31}, sigma), {640, 32}); };
+      race(state, ofSigma(std::stof(sigma)), {{"sigma 5", ofSigma(5)}});
+    });
+  add("Filter_32f_C1R/gaussian/257x257", [](State& state) {
+    const auto ofSide = [](int side) { return filtering(Filter_32f_C1R, gaussian({side, side}, 40), {640, 32}); };
+    race(state, ofSide(257), {{"255x255", ofSide(255)}});
   });
 }
 

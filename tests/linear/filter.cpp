@@ -178,6 +178,7 @@ class Filter : public testing::Test {
             randomTaps({2, 2}, -1, 2, 1),
             randomTaps({4, 3}, -900, 4000, 1 << 14),
             randomTaps({5, 4}, -9, 90, 1000),
+            randomTaps({7, 8}, 1200, 1600, 50001),
             randomTaps({3, 3}, -9000, 1 << 20, 1 << 22),
             {{3, 3}, {INT32_MIN, 0, 0, INT32_MIN, 0, 0, INT32_MIN, 0, 0}, INT32_MIN},
             product({3, 3}, 1, 64),
@@ -286,8 +287,8 @@ TEST_F(Filter, FloatsAreAddedInOneOrder) {
 
 TEST_F(Filter, FactorsAreExactOrWithinTheRoundingsOfOnePass) {
   const auto hasFactors = [](const auto& taps) { return bool(linear::Factors(taps.kernel())); };
-  const auto changed = [](FloatTaps taps, float factor) {
-    taps.values[1] *= factor;
+  const auto changed = [](FloatTaps taps, float factor, int tap = 1) {
+    taps.values[tap] *= factor;
     return taps;
   };
   const FloatTaps whole{{3, 3}, {9, 15, 9, 15, 25, 15, 21, 35, 21}};
@@ -297,19 +298,47 @@ TEST_F(Filter, FactorsAreExactOrWithinTheRoundingsOfOnePass) {
   EXPECT_EQ(hasFactors(gaussian(31, 3)), hasVectors);
 
   EXPECT_FALSE(hasFactors(changed(gaussian(5, 1.7), 1 + 0x1p-19f)));
-  EXPECT_FALSE(hasFactors(changed(gaussian(21, 1.7), 1 + 0x1p-17f)));
+  EXPECT_FALSE(hasFactors(changed(gaussian(21, 1.7), 1 + 0x1p-17f, 10 * 21 + 2)));
   EXPECT_FALSE(hasFactors(changed(whole, INFINITY)));
   EXPECT_FALSE(hasFactors(changed(whole, NAN)));
   EXPECT_FALSE(hasFactors(FloatTaps::made({5, 5}, [](int, int) { return 0; })));
   EXPECT_FALSE(hasFactors(FloatTaps::made({5, 5}, [](int x, int y) { return 9000 + x + y; })));  // near, but exact
 
+  // The outermost taps are denormals, which whoever made them may have flushed to zero.
+  const FloatTaps steep = gaussian(31, 1.5);
+  FloatTaps flushed = steep, cut = steep;
+  for (float& tap : flushed.values) tap = tap < FLT_MIN ? 0 : tap;
+  for (float& tap : cut.values) tap = tap < 99 * FLT_MIN ? 0 : tap;
+  EXPECT_EQ(hasFactors(steep), hasVectors);
+  EXPECT_EQ(hasFactors(flushed), hasVectors);
+  EXPECT_FALSE(hasFactors(cut));
+  EXPECT_FALSE(hasFactors(changed(steep, 1 + 0x1p-16f, 9)));
+  for (const float faint : {1e-31f, 1e-39f, FLT_TRUE_MIN})
+    EXPECT_FALSE(hasFactors(FloatTaps{{3, 3}, {0.3f, 0.7f, 0, 0, 0, 0, 0, 0, faint}})) << faint;
+
   const Picture<float> src(40, 4, tight, [&](int, int) { return random.between(-999, 999); });
   EXPECT_TRUE(matches(filtered(src, whole), [&](int x, int y) { return sumAt<double>(src, whole, x, y); }));
 }
 
-TEST_F(Filter, TwoPassesDoNotShowWhereOrHowWideTheRegionIs) {
+TEST_F(Filter, LargeKernelsKeepFlatImagesFlat) {
+  const auto bright = [](int, int) { return 60853; };
+  const auto light = [](int, int) { return 1.248f; };
+  for (const auto& [side, first] : {std::pair{99, 3001}, {480, 3000}}) {  // the second is a column times a row
+    const int weight = 3000 * side * side + first - 3000;
+    const auto tapAt = [first = first](int x, int y) { return x + y ? 3000 : first; };
+    const auto shareAt = [&](int x, int y) { return tapAt(x, y) / double(weight); };
+    const Picture<uint16_t> whole(side + 39, side, tight, bright);
+    const Picture<float> real(side + 39, side, tight, light);
+    EXPECT_TRUE(matches(filtered(whole, WholeTaps::made({side, side}, tapAt, weight)), bright, 1)) << side;
+    EXPECT_TRUE(matches(filtered(real, FloatTaps::made({side, side}, shareAt)), light, 1e-5)) << side;
+  }
+}
+
+TEST_F(Filter, PixelsDoNotShowWhereOrHowWideTheRegionIs) {
   const auto box = FloatTaps::made({4, 3}, [](int, int) { return 1 / 12.0; });
-  for (const auto& taps : {gaussian(5, 1.1), box}) {
+  const auto tallBox = FloatTaps::made({3, 300}, [](int, int) { return 1 / 900.0; });
+  const auto general = FloatTaps::made({24, 25}, [](int x, int y) { return x * y % 7 / 3600.0; });
+  for (const auto& taps : {gaussian(5, 1.1), box, tallBox, general}) {
     const auto src = sourceFor<float>(taps.size, 2100, 3);  // several tiles each way
     const auto all = filtered(src, taps);
     const auto exact = [&](int x, int y) { return sumAt<double>(src, taps, x, y); };
@@ -348,7 +377,7 @@ TEST_F(Filter, ASingleOneCopiesEveryDigit) {
 }
 
 TEST_F(Filter, OtherLayoutsFilterEachChannelByItself) {
-  for (const WholeTaps& taps : {randomTaps({3, 2}, -9, 30, 64), product({4, 3}, 1, 64)}) {
+  for (const WholeTaps& taps : {randomTaps({3, 2}, -9, 30, 64), product({4, 3}, 1, 64), product({500, 3}, 1, 64)}) {
     const auto src = random.picture<uint16_t>(4 * (600 + taps.size.width - 1), taps.size.height + 1, odd);
     const Picture<uint16_t> dst(4 * 600, 2, odd);
     const linear::Region<uint16_t, AC4> region{{src.data(), src.step()}, {dst.data(), dst.step(), {600, 2}}};

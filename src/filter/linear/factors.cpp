@@ -47,24 +47,55 @@ bool hasSingleTap(const Kernel<float>& kernel) {
   return count == 1;
 }
 
-// By what share of itself a tap may differ from the product of its factors.
+// By how much taps may differ from the products of their factors: whole ones not at all.
 //
 // A Gaussian that was normalised in single precision is a product only to within some roundings. Counted in roundings
 // of the sum of all |tap * pixel|, one pass errs by at most width * height, and two passes by at most width + height
 // plus what a tap is off. While that is no more than the difference, two passes keep the bound of one, on any image.
-double toleranceOf(const Kernel<float>& kernel) {
-  if (!std::is_same_v<Real, float>) return 0;  // sums in double precision round too little to make room
+//
+// Far from its middle, where its taps are faint, a Gaussian is off by more: these are powers with large exponents,
+// whose roundings are large too. Taps below FLT_MIN have lost digits, or were flushed to zero.
+class Tolerance {
+ public:
+  Tolerance(const Kernel<int32_t>&, double) {}
 
-  // Taps that all have digits to spare were not rounded, and one pass might not round at all.
-  constexpr uint32_t LastDigits = 0xf;
-  uint32_t digits = 0;
-  for (const float tap : kernel) digits |= significandOf(tap);
-  if (!(digits & LastDigits)) return 0;
+  Tolerance(const Kernel<float>& kernel, double largest) {
+    if (!std::is_same_v<Real, float>) return;  // sums in double precision round too little to make room
 
-  constexpr int MostRoundings = 64;  // large kernels err far less than their bound allows, and shall go on doing so
-  return Rounding * std::min(kernel.count() - kernel.size.width - kernel.size.height, MostRoundings);
+    // Taps that all have digits to spare were not rounded, and one pass might not round at all.
+    constexpr uint32_t LastDigits = 0xf;
+    uint32_t digits = 0;
+    for (const float tap : kernel) digits |= significandOf(tap);
+    if (!(digits & LastDigits)) return;
+
+    // Large kernels err far less than their bound allows, and shall go on doing so.
+    const int most = kernel.count() - kernel.size.width - kernel.size.height;
+    share_ = Rounding * std::min(most, 64);
+    shareOfFaint_ = Rounding * std::min(most, 192);
+    faint_ = largest * 0x1p-32;
+  }
+
+  // False, too, where one is not finite.
+  bool allows(double tap, double product) const {
+    constexpr double AlmostADenormal = 0x1.ep-150;  // so that the smallest one does not vanish
+    const double magnitude = magnitudeOf(tap), error = magnitudeOf(product - tap);
+    if (magnitudeOf(product) >= faint_) return error - share_ * magnitude <= 0;
+    return error - shareOfFaint_ * magnitude <= (tap ? AlmostADenormal : std::numeric_limits<float>::min());
+  }
+
+ private:
+  double share_ = 0, shareOfFaint_ = 0;  // of the tap
+  double faint_ = 0;                     // what is below
+};
+
+template <class Tap>
+bool areFactorsOf(const Kernel<Tap>& kernel, const Factors<Tap>& factors, const Tolerance& tolerance) {
+  const Tap* tap = kernel.taps;
+  for (const double down : factors.column())
+    for (const double along : factors.row())
+      if (!tolerance.allows(*tap++, down * along * factors.scale())) return false;
+  return true;
 }
-double toleranceOf(const Kernel<int32_t>&) { return 0; }
 
 }  // namespace
 
@@ -90,7 +121,7 @@ bool Factors<Tap>::find(const Kernel<Tap>& kernel) {
   if constexpr (std::is_floating_point_v<Tap>)
     scale_ = Tap(powerOfTwoAboveWeight({taps[y], {size_.width, 1}}, magnitudeOf(column_[y])));
   for (int i = 0; i < size_.width; ++i) row_[i] = Tap(taps[y][i] / (double(column_[y]) * scale_));
-  return multiplyTo(kernel);
+  return areFactorsOf(kernel, *this, Tolerance(kernel, magnitudeOf(taps[y][x])));
 }
 
 // Takes out what its taps have in common. Floats also shrink, by a power of two.
@@ -101,19 +132,6 @@ void Factors<Tap>::reduceColumn() {
   double divisor = common;
   if constexpr (std::is_floating_point_v<Tap>) divisor *= powerOfTwoAboveWeight(column(), common);
   for (int j = 0; j < size_.height; ++j) column_[j] = Tap(column_[j] / divisor);
-}
-
-// False, too, where a tap or the scale is not finite.
-template <class Tap>
-bool Factors<Tap>::multiplyTo(const Kernel<Tap>& kernel) const {
-  const double tolerance = toleranceOf(kernel);
-  const Tap* tap = kernel.taps;
-  for (const double down : column())
-    for (const double along : row()) {
-      const double wanted = *tap++, error = magnitudeOf(down * along * scale_ - wanted);
-      if (!(error - tolerance * magnitudeOf(wanted) <= 0)) return false;
-    }
-  return true;
 }
 
 template class Factors<int32_t>;

@@ -5,7 +5,7 @@
 
 namespace tessel::VARIANT::linear {
 
-constexpr int LongestFactor = 256;
+constexpr int LongestFactor = 512;
 
 // Of whole taps or of floats. False if the kernel has none, or is too small to gain by them.
 //
@@ -24,7 +24,6 @@ class Factors {
  private:
   bool find(const Kernel<Tap>& kernel);
   void reduceColumn();
-  bool multiplyTo(const Kernel<Tap>& kernel) const;
 
   ImageSize size_;
   Tap column_[LongestFactor], row_[LongestFactor];

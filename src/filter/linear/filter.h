@@ -37,6 +37,17 @@ bool fitsInto32Bits(const Kernel<int32_t>& kernel, int32_t divisor) {
   return weightOf(kernel) + changesSigns <= heaviestWithin<T>(31);
 }
 
+// Of how many taps 32 bits hold any sum of products with pixels of this type. None if a tap has more than 16 bits.
+template <class T>
+int tapsWithin32Bits(const Kernel<int32_t>& kernel) {
+  int32_t largest = 1;
+  for (const int32_t tap : kernel) {
+    if (tap != int16_t(tap)) return 0;
+    largest = std::max(largest, std::abs(tap));
+  }
+  return (heaviestWithin<T>(31) - 1) / largest;
+}
+
 // The SmallKernels for which pixels of this type may be multiplied by a reciprocal. Callers can see these limits.
 template <class T>
 bool allowsReciprocal(const Kernel<int32_t>& kernel) {
@@ -54,15 +65,37 @@ inline bool givesBinaryFractions(const Kernel<int32_t>& kernel, int32_t divisor)
 
 // ---- The methods ----
 
-template <class S, class T, class Pixel, class AnyKernel, class Finish>
-void filterWithSumsOf(const Region<T, Pixel>& region, const AnyKernel& kernel, const Finish& finish) {
-  const Factors factors(kernel);
-  if (!factors) return filterInOnePass<Sums<S>>(region, kernel, finish);
+// Floats are summed in parts of so many taps: kernels from five parts on, and columns, where the errors of two passes
+// add up, from three.
+constexpr int TapsInPart = 128;
 
+// In two passes. False if the kernel has no factors.
+template <class S, class T, class Pixel, class AnyKernel, class Finish>
+bool filterWithFactors(const Region<T, Pixel>& region, const AnyKernel& kernel, const Finish& finish) {
+  const Factors factors(kernel);
+  if (!factors) return false;
+
+  const auto column = factors.column();
   AnyKernel row = kernel;  // a ScaledKernel hands its scale on
   row.taps = factors.row().taps;
   row.size = factors.row().size;
-  filterInTwoPasses<Sums<S>, S>(region, factors.column(), row, finish);
+  const auto scaled = [&finish, scale = S(factors.scale())](auto sums) { return finish(sums * scale); };
+  if constexpr (std::is_same_v<S, float>)
+    if (column.count() > 2 * TapsInPart) {
+      filterInTwoPasses<SumsOfParts<Sums<S>>, S>(region, KernelInParts{column, TapsInPart}, row, scaled);
+      return true;
+    }
+  filterInTwoPasses<Sums<S>, S>(region, column, row, scaled);
+  return true;
+}
+
+template <class S, class T, class Pixel, class AnyKernel, class Finish>
+void filterWithSumsOf(const Region<T, Pixel>& region, const AnyKernel& kernel, const Finish& finish) {
+  if (filterWithFactors<S>(region, kernel, finish)) return;
+  if constexpr (std::is_same_v<S, float>)
+    if (kernel.count() > 4 * TapsInPart)
+      return filterInOnePass<SumsOfParts<Sums<S>>>(region, KernelInParts{kernel, TapsInPart}, finish);
+  filterInOnePass<Sums<S>>(region, kernel, finish);
 }
 
 // All sums are exact, provided that S, which a second pass computes with, holds them.
@@ -109,8 +142,13 @@ void filterExactly(const Region<T, Pixel>& region, const Kernel<int32_t>& kernel
     if (fitsInto32Bits<T>(kernel, divisor)) return filterExactlyIn32Bits(region, kernel, divisor);
 
   const ExactQuotient<T, double> quotient{double(divisor)};
-  if (weightOf(kernel) <= heaviestWithin<T>(DoubleBits)) return filterWithSumsOf<double>(region, kernel, quotient);
-  filterInOnePass<Sums<uint64_t, 1, 1>>(region, kernel, [&](uint64_t sum) { return quotient(int64_t(sum)); });
+  if (weightOf(kernel) > heaviestWithin<T>(DoubleBits))
+    return filterInOnePass<Sums<uint64_t, 1, 1>>(region, kernel, [&](uint64_t sum) { return quotient(int64_t(sum)); });
+  if (filterWithFactors<double>(region, kernel, quotient)) return;
+  if constexpr (hasVectors && std::is_signed_v<T>)
+    if (const int taps = tapsWithin32Bits<T>(kernel); taps > 1)
+      return filterInOnePass<SumsOfParts<PairSums<T>>>(region, KernelInParts{SmallKernel(kernel), taps}, quotient);
+  filterInOnePass<Sums<double>>(region, kernel, quotient);
 }
 
 // For kernels that give binary fractions. Once the divisor's odd part is cancelled, its reciprocal is exact. Those that
@@ -133,12 +171,7 @@ void filterWithBinaryFractions(const Region<T, Pixel>& region, Kernel<int32_t> k
 
 template <class Pixel>
 void filter(const Region<float, Pixel>& region, const Kernel<float>& kernel) {
-  if (const Factors factors(kernel); factors) {
-    const auto scaled = [scale = Real(factors.scale())](auto sums) { return sums * scale; };
-    filterInTwoPasses<Sums<Real>, Real>(region, factors.column(), factors.row(), scaled);
-  } else {
-    filterInOnePass<Sums<Real>>(region, kernel, Unchanged{});
-  }
+  filterWithSumsOf<Real>(region, kernel, Unchanged{});
 }
 
 template <class Pixel>

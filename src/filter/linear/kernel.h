@@ -25,9 +25,9 @@ struct ScaledKernel : Kernel<int32_t> {
   float valueOf(int32_t tap) const { return float(tap) * scale; }
 };
 
-// Whole taps of 16 bits, so few and small that 32 bits hold every sum.
+// Whole taps of 16 bits, so few and small that 32 bits hold every sum, or that of every part.
 struct SmallKernel : Kernel<int32_t> {
-  int32_t total = 0;  // of all taps
+  uint32_t total = 0;  // of all taps, as 32 bits hold it
 
   explicit SmallKernel(const Kernel<int32_t>& kernel) : Kernel(kernel) {
     for (const int32_t tap : kernel) total += tap;

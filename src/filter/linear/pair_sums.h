@@ -43,6 +43,7 @@ using SingleSums = Sums<int32_t, 1>;
 template <class T, int vectors = 2>
 class PairSums {
  public:
+  using Sum = int32_t;
   static constexpr int windows = vectors * lanes<T>;
   using Narrower = std::conditional_t<(vectors > 1), PairSums<T, 1>, SingleSums>;
 

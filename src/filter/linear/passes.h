@@ -44,15 +44,16 @@ template <class Block, int samples, Lines lines = Lines::Any, class T, class Any
 template <class Scratch, class T, class Work>
 void forEachTile(Rows<const T> windows, Image<T> dst, int margin, Work work) {
   constexpr int Capacity = 3072, RowAlignment = 8;  // in samples
-  constexpr int Widest = 21 * 96;                   // blocks and pixels of all sizes divide it
-  static_assert(Widest + LongestFactor * C4::samples <= Capacity);
+  constexpr int Unit = 96;                          // blocks and pixels of all sizes divide it
+  static_assert(Unit + LongestFactor * C4::samples <= Capacity);
   alignas(64) Scratch scratch[Capacity];
 
-  const int pitch = roundedUp(std::min(dst.width, Widest) + margin, RowAlignment);
+  const int widest = std::min(Capacity - margin, 21 * Unit) / Unit * Unit;
+  const int pitch = roundedUp(std::min(dst.width, widest) + margin, RowAlignment);
   for (int y = 0, height; y < dst.height; y += height) {
     height = std::min(Capacity / pitch, dst.height - y);
     for (int x = 0, width; x < dst.width; x += width) {
-      width = std::min(Widest, dst.width - x);
+      width = std::min(widest, dst.width - x);
       work(windows.from(x, y), Image<Scratch>(scratch, pitch * sizeof(Scratch), {width + margin, height}),
            Image<T>(dst.from(x, y), {width, height}));
     }

@@ -33,6 +33,7 @@ enum class Products { Fused, Rounded };
 template <class S, int vectors = 6, int n = lanes<S>, Products products = Products::Fused>
 class Sums {
  public:
+  using Sum = S;
   static constexpr int windows = vectors * n;
   using Narrower = std::conditional_t<(vectors > 1), Sums<S, vectors / 2, n, products>,
                                       Sums<S, 1, (n * sizeof(S) > 16 ? n / 2 : 1), products>>;
@@ -82,6 +83,62 @@ class Sums {
   using V = Vector<S, n>;
 
   V sums_[vectors] = {};
+};
+
+// A kernel that is summed in parts of so many taps.
+template <class AnyKernel>
+struct KernelInParts : AnyKernel {
+  int tapsInPart;
+};
+
+// For more products than one Part takes well: integers overflow in the end, and the roundings of floats pile up until
+// even a flat image comes out darker or brighter. So each part is summed by itself, and the total has double precision.
+template <class Part>
+class SumsOfParts {
+ public:
+  static constexpr int windows = Part::windows;
+  using Narrower = SumsOfParts<typename Part::Narrower>;
+
+  template <class AnyKernel>
+  void startFor(const KernelInParts<AnyKernel>& kernel) {
+    part_ = {};
+    part_.startFor(kernel);
+    room_ = kernel.tapsInPart;
+  }
+
+  template <class T, class Tap, class AnyKernel>
+  void add(Line<T, Tap> line, const KernelInParts<AnyKernel>& kernel) {
+    while (line.length > 0) {
+      Line<T, Tap> piece = line;
+      piece.length = std::min(line.length, room_);
+      part_.add(piece, kernel);
+      line.skip(piece.length);
+      room_ -= piece.length;
+      if (room_ == 0) {
+        addPart();
+        startFor(kernel);
+      }
+    }
+  }
+
+  template <class To, class Finish>
+  void storeTo(To* to, const Finish& finish) {
+    addPart();
+    for (int i = 0; i < vectors; ++i) storeLanes(to + i * n, finish(totals_[i]));
+  }
+
+ private:
+  static constexpr int n = std::min(windows, lanes<double>), vectors = windows / n;
+
+  void addPart() {
+    typename Part::Sum sums[windows];
+    part_.storeTo(sums, [](auto v) { return v; });
+    for (int i = 0; i < vectors; ++i) totals_[i] += widened<double, n>(sums + i * n);
+  }
+
+  Part part_;
+  int room_;  // for so many more taps
+  Vector<double, n> totals_[vectors] = {};
 };
 
 }  // namespace tessel::VARIANT::linear
