@@ -158,9 +158,13 @@ class Filter : public testing::Test {
             {{3, 1}, {0, 1, 0}, -1},
             {{3, 1}, {0, 6500, 0}, 1000},
             {{2, 1}, {6500, 0}, 1000},
-            {{3, 1}, {32766, 32766, 2}, 71451},  // with these three divisors, the brightest window lies next to a tie
+            {{3, 1}, {32766, 32766, 2}, 71451},  // with these divisors, the brightest window lies next to a tie
             {{3, 1}, {32766, 32766, 3}, 70398},
             {{3, 1}, {32767, 0, 0}, 71777},
+            {{3, 1}, {32767, 1, 0}, 52593},
+            {{3, 1}, {-32768, 0, 0}, 41781},
+            {{1, 1}, {512}, 14519},
+            {{1, 1}, {513}, 1024},
             {{3, 1}, {-32767, -32767, 0}, 1 << 17},
             {{3, 1}, {-32767, 0, 0}, -32768},
             {{3, 1}, {16384, 16384, 0}, 32768},
@@ -214,9 +218,12 @@ TEST_F(Filter, LargeSumsThatCancelStayExact) {
     EXPECT_TRUE(matches(filtered(src, taps), expected)) << taps;
   };
 
-  const WholeTaps beyondFloats{{3, 3}, {1001, 0, -1001, 3003, 0, -3003, 1001, 0, -1001}};
-  expectExact(bright, beyondFloats);
-  expectExact(brightUnsigned, beyondFloats);
+  const WholeTaps beyondFloats[] = {product<int32_t>({1, 3, 1}, {1001, 0, -1001}),
+                                    product<int32_t>({1, 1, 1}, {301, 0, -301})};
+  for (const WholeTaps& taps : beyondFloats) {
+    expectExact(bright, taps);
+    expectExact(brightUnsigned, taps);
+  }
 
   const auto upTo2To54AndBack = [](int x, int y) { return (y < 16 ? 1 : -1) * (INT32_MAX - x * (y % 16) % 5); };
   expectExact(bright, WholeTaps::made({16, 32}, upTo2To54AndBack));
