@@ -1,4 +1,6 @@
-# The processor variants, in the order of CodeVariant: their flags, and the emulated processor that stands for each.
+# The processor variants, in the order of CodeVariant: their flags, and the emulated processor that stands for each. The
+# compiler must not use what dispatch does not ask for, so those processors lack the instructions that it would like to.
+# CMOV alone is taken for granted, as it is by the compiler's own runtime.
 set(variants generic sse2 ssse3 ssse3movbe sse41 avx avx2)
 
 set(flags_generic    -march=i686 -mno-sse -mfpmath=387)
@@ -6,16 +8,16 @@ set(flags_sse2       -march=pentium4 -mfpmath=sse)
 set(flags_ssse3      -march=core2 -mfpmath=sse)
 set(flags_ssse3movbe -march=core2 -mmovbe -mfpmath=sse)
 set(flags_sse41      -march=core2 -msse4.1 -mfpmath=sse)
-set(flags_avx        -march=core2 -mavx -mfpmath=sse)
-set(flags_avx2       -march=haswell -mfpmath=sse)
+set(flags_avx        -march=core2 -mavx -mno-popcnt -mfpmath=sse)
+set(flags_avx2       -march=core2 -mavx2 -mfma -mbmi -mbmi2 -mno-popcnt -mfpmath=sse)
 
 set(processor_generic    pentium3)
 set(processor_sse2       coreduo)
 set(processor_ssse3      core2duo)
 set(processor_ssse3movbe n270)
 set(processor_sse41      Penryn)
-set(processor_avx        SandyBridge)
-set(processor_avx2       Haswell)
+set(processor_avx        SandyBridge,-popcnt)
+set(processor_avx2       Haswell,-popcnt,-abm,-movbe)
 
 add_compile_options(
   -Wall -Wextra
