@@ -39,6 +39,9 @@ MODULE(matrix, tessel41qovmInit)
   DO(generic, __VA_ARGS__)        \
   DO(sse2, __VA_ARGS__)           \
   DO(ssse3, __VA_ARGS__) DO(ssse3movbe, __VA_ARGS__) DO(sse41, __VA_ARGS__) DO(avx, __VA_ARGS__) DO(avx2, __VA_ARGS__)
+#define ONE(...) +1
+static_assert(FOR_EACH_VARIANT(ONE) == tessel::VariantCount);
+
 #define DECLARE(variant, name, routine) \
   namespace tessel::variant {           \
   decltype(name) routine;               \
@@ -48,17 +51,17 @@ MODULE(matrix, tessel41qovmInit)
 template <class Routine>
 struct DispatchTable {
   void (*initStub)();
-  Routine* routines[tessel::VariantAvx2 + 1];
+  Routine* routines[tessel::VariantCount];
 };
 
-#define EXPORT(module, prefix, routine)                                                                             \
-  FOR_EACH_VARIANT(DECLARE, prefix##routine, routine)                                                               \
-  [[gnu::naked]] static void routine##InitStub() {                                                                  \
-    asm("call " #module ".init\n" JUMP_THROUGH(#routine ".table", #module ".index"));                               \
-  }                                                                                                                 \
-  [[gnu::used]] static constexpr DispatchTable<decltype(prefix##routine)> routine##Table asm(#routine ".table") = { \
-      routine##InitStub, {FOR_EACH_VARIANT(ENTRY, routine)}};                                                       \
-  TESSEL_API void routine##ExportStub() asm(C_SYMBOL(prefix##routine));                                             \
+#define EXPORT(module, name, routine)                                                                    \
+  FOR_EACH_VARIANT(DECLARE, name, routine)                                                               \
+  [[gnu::naked]] static void routine##InitStub() {                                                       \
+    asm("call " #module ".init\n" JUMP_THROUGH(#routine ".table", #module ".index"));                    \
+  }                                                                                                      \
+  [[gnu::used]] static constexpr DispatchTable<decltype(name)> routine##Table asm(#routine ".table") = { \
+      routine##InitStub, {FOR_EACH_VARIANT(ENTRY, routine)}};                                            \
+  TESSEL_API void routine##ExportStub() asm(C_SYMBOL(name));                                             \
   [[gnu::naked]] void routine##ExportStub() { asm(JUMP_THROUGH(#routine ".table", #module ".index")); }
 
 #include "exports.inc"

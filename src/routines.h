@@ -4,7 +4,7 @@
 
 namespace tessel::VARIANT {
 
-#define EXPORT(module, prefix, routine) decltype(prefix##routine) routine;
+#define EXPORT(module, name, routine) decltype(name) routine;
 #include "exports.inc"
 #undef EXPORT
 

@@ -1,5 +1,7 @@
 #include "core/runtime/dispatch.h"
 
+#include <iterator>
+
 #include "core/runtime/processor.h"
 
 namespace tessel {
@@ -15,6 +17,7 @@ constexpr CpuFeatureMask requiredFeatures[] = {
     FeatureAvx | FeatureAvxOsState,
     FeatureAvx | FeatureAvxOsState | FeatureAvx2Group,
 };
+static_assert(std::size(requiredFeatures) == VariantCount);
 
 }  // namespace
 
@@ -25,7 +28,7 @@ bool canRun(CodeVariant variant) {
 }
 
 CodeVariant bestVariant() {
-  CodeVariant variant = VariantAvx2;
+  CodeVariant variant = CodeVariant(VariantCount - 1);
   while (!canRun(variant)) variant = CodeVariant(variant - 1);  // the generic one requires nothing
   return variant;
 }

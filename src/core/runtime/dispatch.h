@@ -14,6 +14,7 @@ enum CodeVariant : int32_t {
   VariantSse41,
   VariantAvx,
   VariantAvx2,
+  VariantCount,
 };
 
 // A CodeVariant, or -1 before the choice.
