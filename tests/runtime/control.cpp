@@ -54,13 +54,20 @@ TEST_F(Control, TranslatesThePortableEncodingBothWays) {
 
 TEST_F(Control, TruncatesInEveryRoundingMode) {
   const std::pair<double, int32_t> cases[] = {
-      {2.9, 2},         {-2.9, -2}, {2147483647.5, INT32_MAX}, {2147483648.0, INT32_MIN}, {-2147483648.9, INT32_MIN},
+      {2.9, 2},
+      {-2.9, -2},
+      {2147483647.5, INT32_MAX},
+      {2147483648.0, INT32_MIN},
+      {-2147483648.9, INT32_MIN},
       {NAN, INT32_MIN},
+      {INFINITY, INT32_MIN},
+      {-INFINITY, INT32_MIN},
   };
   SetX87ControlField(0x800, X87Rounding);
   for (const auto& [x, truncated] : cases) {
     EXPECT_EQ(TruncatingFloatToInt(x), truncated) << x;
     EXPECT_EQ(IsNaN64f(x), x != x);
+    EXPECT_EQ(IsFinite64f(x), x - x == 0);
   }
   EXPECT_EQ(GetX87ControlWord() & X87Rounding, 0x800);
 }

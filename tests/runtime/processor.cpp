@@ -15,6 +15,7 @@ struct Model {
   uint32_t highestLeaf = 7;
   Registers basic = {};      // leaf 1
   uint32_t structured = 0;   // EBX of leaf 7
+  uint32_t extended = 0;     // ECX of leaf 0x80000001, which exists if that is not 0
   uint32_t savedStates = 7;  // x87, SSE and AVX
   Registers descriptors = {};
   std::vector<Registers> caches = {};
@@ -42,7 +43,9 @@ class MadeUpProcessor {
         {2, model_.descriptors},
         {4, subleaf < model_.caches.size() ? model_.caches[subleaf] : Registers{}},
         {7, {0, model_.structured, 0, 0}},
-        {0x80000000, {0x80000000, 0, 0, 0}},
+        {0x20000001, {0, 0, 0, 2}},
+        {0x80000000, {0x80000000 + (model_.extended != 0), 0, 0, 0}},
+        {0x80000001, {0, 0, model_.extended ? model_.extended : ~0u, 0}},
     };
     return leaves.contains(leaf) ? leaves.at(leaf) : Registers{~0u, ~0u, ~0u, ~0u};  // real ones answer anything, too
   }
@@ -76,6 +79,8 @@ TEST(Processor, GetsTheHighestVariantThatItCanRun) {
       {{.basic = with(Avx & ~bit_OSXSAVE), .structured = Avx2}, VariantSse41},
       {{.basic = with(Avx), .structured = Avx2, .savedStates = 3}, VariantSse41},
       {{.highestLeaf = 6, .basic = with(Avx), .structured = Avx2}, VariantAvx},
+      {{.basic = with(Avx), .structured = Avx2 & ~bit_AVX2}, VariantAvx},
+      {{.basic = with(Avx), .structured = Avx2 & ~bit_BMI}, VariantAvx},
       {{.basic = with(Avx), .structured = Avx2 & ~bit_BMI2}, VariantAvx},
       {{.basic = with(Avx & ~bit_FMA), .structured = Avx2}, VariantAvx},
       {{.basic = with(Avx), .structured = Avx2}, VariantAvx2},
@@ -96,6 +101,7 @@ TEST(Processor, HasItsFeaturesReadOnceAndOnlyFromLeavesThatExist) {
       {{.basic = {0x6f0, 0, ~0u, ~0u}, .structured = ~0u}, 0xbefff},
       {{.highestLeaf = 6, .basic = {0x6f0, 0, ~0u, ~0u}, .structured = ~0u}, 0x06fff},
       {{.basic = {0xb10, 0, 0, 0}}, FeatureFamilyBExtension | FeatureFamilyBModel1},
+      {{.basic = {0xb20, 0, 0, 0}}, FeatureFamilyBExtension},
   };
   for (const auto& [model, expected] : cases) {
     const MadeUpProcessor madeUp(model);
@@ -106,6 +112,40 @@ TEST(Processor, HasItsFeaturesReadOnceAndOnlyFromLeavesThatExist) {
       EXPECT_EQ(features, expected);
       EXPECT_EQ(madeUp.questions > 0, isFirst);
     }
+  }
+}
+
+TEST(Processor, HasEachFeatureByABitOfItsOwn) {
+  Model model;
+  const struct {
+    uint32_t& word;
+    std::map<int, CpuFeatureMask> features;  // all other bits mean nothing by themselves
+  } words[] = {
+      {model.basic.edx, {{23, 0x1}, {25, 0x2}, {26, 0x4}}},
+      {model.basic.ecx,
+       {{0, 0x8},
+        {9, 0x10},
+        {22, 0x20},
+        {19, 0x40},
+        {20, 0x80},
+        {28, 0x100},
+        {25, 0x400},
+        {1, 0x800},
+        {30, 0x2000},
+        {29, 0x4000}}},
+      {model.structured, {{19, 0x10000}, {18, 0x20000}, {29, 0x80000}}},
+      {model.extended, {{8, 0x40000}}},
+  };
+  for (const auto& [word, features] : words) {
+    SCOPED_TRACE(features.begin()->second);
+    for (int bit = 0; bit < 32; ++bit) {
+      word = 1u << bit;
+      const MadeUpProcessor madeUp(model);
+      CpuFeatureMask found;
+      EXPECT_EQ(FeatureQuery(&found), StatusOk);
+      EXPECT_EQ(found, features.contains(bit) ? features.at(bit) : 0) << "bit " << bit;
+    }
+    word = 0;
   }
 }
 
