@@ -46,7 +46,7 @@ void checkExamples(LutRoutine<T> routine, std::initializer_list<Mapping> mapping
 }
 
 TEST(IntegerLut, KeepsItsRulesAtTheEndsOfRanges) {
-  constexpr int fused = variant == VariantAvx2;
+  constexpr int fused = variant >= VariantAvx2;
   checkExamples<uint8_t>(
       LUT_Linear_8u_C1IR,
       {
@@ -80,7 +80,7 @@ TEST(IntegerLut, TakesLevelsAndValuesThatAreFarApart) {
 
 // a * b + c, with each step rounded to a double, unless the variant fuses them.
 double productPlus(double a, double b, double c) {
-  return variant == VariantAvx2 ? std::fma(a, b, c) : asStored(asStored(a * b) + c);
+  return variant >= VariantAvx2 ? std::fma(a, b, c) : asStored(asStored(a * b) + c);
 }
 
 // For rising levels that are at least two apart.
