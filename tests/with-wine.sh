@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# with-wine.sh COMMAND...: runs a command during which `wine` is ready, with its state in build/wine and one server.
+# with-wine.sh COMMAND...: runs a command during which `wine` is ready, with its state in build/wine.
 set -euo pipefail
 
 # Wine starts 32-bit programs of its own. Where the kernel refuses them, a namespace that ends with the command hands
@@ -16,14 +16,17 @@ if ! /lib/ld-linux.so.2 --version &>/dev/null; then
 fi
 
 # Console programs need nothing but Wine's libraries. Its boot would start services with threads, which the emulator
-# crashes or hangs now and then. Without a boot, programs must run one at a time: a second would wait for it forever.
-WINEPREFIX=$(realpath -m "$(dirname "$0")/../build/wine")
-export WINEPREFIX WINEARCH=win32 WINEDEBUG=-all WINEDLLOVERRIDES='wineboot.exe,conhost.exe,winedbg.exe='
-mkdir -p "$WINEPREFIX"/{dosdevices,drive_c/windows}
-ln -sfn /usr/lib/i386-linux-gnu/wine/i386-windows "$WINEPREFIX/drive_c/windows/system32"
-ln -sfn ../drive_c "$WINEPREFIX/dosdevices/c:"
-ln -sfn / "$WINEPREFIX/dosdevices/z:"
-
-wineserver --persistent &>"$WINEPREFIX.log"
-trap 'wineserver --kill' EXIT
+# crashes or hangs now and then. Without a boot, a server's programs must run one at a time: a second would wait for it
+# forever. So there are four servers, and tests/CMakeLists.txt deals the tests out to them.
+export WINEARCH=win32 WINEDEBUG=-all WINEDLLOVERRIDES='wineboot.exe,conhost.exe,winedbg.exe='
+prefixes=$(realpath -m "$(dirname "$0")/../build/wine")
+trap 'for WINEPREFIX in "$prefixes"/[0-3]; do wineserver --kill || true; done' EXIT
+for server in {0..3}; do
+  export WINEPREFIX=$prefixes/$server
+  mkdir -p "$WINEPREFIX"/{dosdevices,drive_c/windows}
+  ln -sfn /usr/lib/i386-linux-gnu/wine/i386-windows "$WINEPREFIX/drive_c/windows/system32"
+  ln -sfn ../drive_c "$WINEPREFIX/dosdevices/c:"
+  ln -sfn / "$WINEPREFIX/dosdevices/z:"
+  wineserver --persistent &>"$WINEPREFIX.log"
+done
 "$@"
