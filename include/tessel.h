@@ -294,21 +294,22 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, 
  * pSrc is the source pixel that lines up with the first of the destination. There is no border: the source is read from
  * kw - 1 - anchor.x columns before the region to anchor.x after it, and from kh - 1 - anchor.y rows above it to
  * anchor.y below, and all that must exist. The anchor may lie outside the kernel. A step that is no multiple of the
- * element's size is rounded down to such a multiple. Nothing is allocated; a call takes about 32 KiB of stack.
+ * element's size is rounded down to such a multiple. Nothing is allocated; a call takes about 34 KiB of stack.
  *
  * A pixel's value depends on its window and the kernel, not on its place, on addresses, on the size of the region (but
  * see the 16s filter) or on the thread's rounding mode. A kernel that is a column times a row takes two passes, one
- * with each, and is much faster; kernels above 256 a side always take one pass over all their taps.
+ * with each, and is much faster; kernels above 512 a side always take one pass over all their taps.
  *
  * Statuses: StatusNullPointer; StatusBadSize for the region or the kernel; StatusZeroDivisor; StatusBadStep unless
  * srcStep holds dstRoiSize.width + kw - 1 pixels and dstStep dstRoiSize.width; StatusBadSize for a kernel of 2 GiB or
  * more. */
 
 /* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
- * on those without SSE2. Taps that fill their 24 bits, as those of a normalised Gaussian do, count as a column times a
- * row if each lies within four millionths of that product and the sum's bound of error does not grow by it. Two passes
- * overflow only where the result does: they compute weighted means of the pixels, which are scaled at the end and, as
- * all floats, have fewer digits below FLT_MIN. A kernel with a single tap that is not zero takes one pass. */
+ * on those without SSE2. Two passes are taken also where taps that fill their 24 bits, as those of a normalised
+ * Gaussian do, miss a column times a row by four millionths, by twelve if below 2^-32 of the largest, and below FLT_MIN
+ * by a rounding or by being 0. They overflow only where the result does (one pass, where a part of the sum does): they
+ * compute weighted means of the pixels, which are scaled at the end and, as all floats, have fewer digits below
+ * FLT_MIN. A kernel with a single tap that is not zero takes one pass. */
 TESSEL_API Status TESSEL_CALL tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                          int32_t dstStep, ImageSize dstRoiSize, const float* pKernel,
                                                          ImageSize kernelSize, AnchorPoint anchor);
