@@ -45,7 +45,7 @@ int tapsWithin32Bits(const Kernel<int32_t>& kernel) {
     if (tap != int16_t(tap)) return 0;
     largest = std::max(largest, std::abs(tap));
   }
-  return (heaviestWithin<T>(31) - 1) / largest;
+  return int(heaviestWithin<T>(31) - 1) / largest;
 }
 
 // The SmallKernels for which pixels of this type may be multiplied by a reciprocal. Callers can see these limits.
