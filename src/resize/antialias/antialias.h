@@ -51,8 +51,9 @@ Status antialias(const Job& job) {
     const MemoryPlan plan = planMemory<HorizontalFirst>(job, passes, taps);
     if (plan.scratchOnStack || plan.areaBytes <= job.bufferSize) return resample<HorizontalFirst>(job, passes, taps);
 
+    // Where the height shrinks by more than half, to filter all rows costs more than the vertical pass saves.
     using ByTiles = HorizontalByTiles<T, Pixel, AntialiasRounding>;
-    if (ByTiles::hasRoomFor(taps.height)) return resample<ByTiles>(job, passes, taps);
+    if (job.down.inverse <= 2 && ByTiles::hasRoomFor(taps.height)) return resample<ByTiles>(job, passes, taps);
   }
   return resample<VerticalFirst<T, Pixel, AntialiasRounding>>(job, passes, taps);
 }
