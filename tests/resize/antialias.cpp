@@ -1,9 +1,6 @@
 // Antialiasing, as a caller has it: in a buffer of just the size that is told, and without a heap.
-#include <vector>
-
 #include "reference.h"
-#include "routines.h"
-#include "support/support.h"
+#include "request.h"
 
 namespace tessel::VARIANT {
 namespace {
@@ -11,7 +8,7 @@ using namespace test;
 
 struct Case {
   const char* what;
-  uint32_t kind;
+  InterpolationKind kind;
   ImageSize from;
   ImageRect to;
   double xFactor, yFactor, shift = 0;
@@ -19,45 +16,32 @@ struct Case {
 
 template <class T, class Routine>
 void antialias(Routine* routine, int samples, const Case& c, const Picture<T>& src, const Picture<T>& dst) {
-  const ImageRect whole{0, 0, c.from.width, c.from.height};
-  int32_t bytes = 0;
-  ResizeGetBufSize(whole, c.to, std::min(samples, 3), c.kind | AntialiasFlag, &bytes);
-  const Picture<uint8_t> buffer(bytes);
   const LimitedHeap none(0);
-  ASSERT_EQ(routine(src.data(), c.from, src.step(), whole, dst.data(), dst.step(), c.to, c.xFactor, c.yFactor, c.shift,
-                    c.shift, c.kind | AntialiasFlag, buffer.data()),
-            StatusOk);
+  ASSERT_EQ(
+      call(routine, samples, src, dst, {c.kind | AntialiasFlag, c.xFactor, c.yFactor, c.shift, c.shift, {}, c.to}),
+      StatusOk);
 }
 
-// Noise against the formulas, one axis after the other.
+// The source is noise. Nothing around the destination may change.
 template <class T, class Routine>
 void expectWeightedSums(Routine* routine, int samples, const Case& c) {
   Random random;
   const auto src = random.picture<T>(c.from.width * samples, c.from.height, odd);
-  const int right = c.to.x + c.to.width, bottom = c.to.y + c.to.height;
-  const Picture<T> dst((right + 1) * samples, bottom + 1);
+  const reference::Scene scene{c.from, c.xFactor, c.yFactor, c.shift, c.shift, c.to};
+  const Picture<T> dst(scene.canvas().width * samples, scene.canvas().height);
   antialias(routine, samples, c, src, dst);
 
-  const reference::Axis across{c.from.width, c.xFactor, c.shift}, down{c.from.height, c.yFactor, c.shift};
-  std::vector<reference::Taps> rows;
-  for (int y = c.to.y; y < bottom; ++y) rows.push_back(down.tapsOf(y, c.kind, true));
-
-  Picture<double> expected(dst.width(), dst.height(), tight, [&](int, int) { return dst.untouched(); });
-  for (int x = c.to.x; x < right; ++x) {
-    const reference::Taps columns = across.tapsOf(x, c.kind, true);
-    for (int channel = 0; channel < std::min(samples, 3); ++channel) {
-      std::vector<double> filtered(c.from.height);
-      for (int line = 0; line < c.from.height; ++line)
-        for (const reference::Tap& tap : columns.taps)
-          filtered[line] += tap.weight * src(tap.line * samples + channel, line);
-      for (int y = c.to.y; y < bottom; ++y) {
-        double sum = 0;
-        for (const reference::Tap& tap : rows[y - c.to.y].taps) sum += tap.weight * filtered[tap.line];
-        expected.set(x * samples + channel, y, std::clamp<double>(sum, 0, T(-1)));
-      }
-    }
+  const int channels = std::min(samples, 3);
+  for (int channel = 0; channel < channels; ++channel) {
+    const auto channelOf = [=](const Picture<T>& image) {
+      return [&image, samples, channel](int x, int y) -> double { return image(x * samples + channel, y); };
+    };
+    EXPECT_TRUE(followsFormulas(reference::typeOf<T>, {c.kind, true}, scene, false, channelOf(src), channelOf(dst)))
+        << c.what << ", channel " << channel << " of " << samples << " x " << sizeof(T);
   }
-  EXPECT_TRUE(matches(dst, expected, 0.5 + 1e-6 * T(-1))) << c.what << ", " << samples << " x " << sizeof(T);
+  EXPECT_TRUE(matches(dst, [&](int i, int y) {
+    return i % samples < channels && scene.writes(i / samples, y) ? dst(i, y) : dst.untouched();
+  })) << c.what;
 }
 
 TEST(ResizeAntialias, MakesWeightedSums) {

@@ -81,15 +81,16 @@ struct Axis {
   }
 };
 
+template <class ValueAt>
+double weightedSum(const Taps& line, ValueAt&& valueAt) {
+  double sum = 0;
+  for (const Tap& tap : line.taps) sum += tap.weight * valueAt(tap.line);
+  return sum;
+}
+
 template <class SampleAt>
 double weightedSum(const Taps& across, const Taps& down, SampleAt&& sampleAt) {
-  double sum = 0;
-  for (const Tap& row : down.taps) {
-    double rowSum = 0;
-    for (const Tap& column : across.taps) rowSum += column.weight * sampleAt(column.line, row.line);
-    sum += row.weight * rowSum;
-  }
-  return sum;
+  return weightedSum(down, [&](int y) { return weightedSum(across, [&](int x) { return sampleAt(x, y); }); });
 }
 
 // Linear interpolation with weights of 14 bits. So many fraction bits are kept between its two steps.
@@ -160,9 +161,11 @@ testing::AssertionResult followsFormulas(const Type& type, Method method, const 
     rows.push_back(down.tapsOf(scene.written.y + i, method.kind, method.antialiased));
   for (int x = scene.written.x; x < scene.written.x + scene.written.width; ++x) {
     const Taps column = across.tapsOf(x, method.kind, method.antialiased);
+    std::vector<double> sums(scene.size.height);  // of the source's rows
+    for (int y = 0; y < scene.size.height; ++y) sums[y] = weightedSum(column, [&](int x) { return sampleAt(x, y); });
     for (int y = scene.written.y; const Taps& row : rows) {
       double expected = inFixedPoint ? fixedPointSum(column, row, type.bytes == 1 ? 6 : 0, sampleAt)
-                                     : weightedSum(column, row, sampleAt);
+                                     : weightedSum(row, [&](int y) { return sums[y]; });
       if (cutsOff && !inFixedPoint && !column.atEdge && !row.atEdge) expected -= 0.5;
       if (type.isInteger()) expected = std::clamp(expected, type.low, type.high);
       if (!test::isNear(resultAt(x, y), expected, inFixedPoint ? 0 : toleranceOf(type, method)))
