@@ -167,9 +167,9 @@ TESSEL_API Status TESSEL_CALL tessel41qoviResizeGetBufSize(ImageRect srcRoi, Ima
  * A NaN or an infinity spoils the pixels whose filter window holds it, usually even with the weight 0, and no others.
  * A window is as long as the filter, rounded up to whole pixels, and ends at the image's edge.
  *
- * 32f sums overflow where neighbours differ by more than FLT_MAX, and those of negative weights and of areas next to
- * FLT_MAX itself. So -FLT_MAX, a common mark for missing data, may become a NaN, an infinity or, beside data, any
- * number.
+ * 32f results may overflow where neighbours differ by more than FLT_MAX, where pixels next to it meet negative weights,
+ * and, with SuperSampling, where the pixels of an area add up to more. So -FLT_MAX, a common mark for missing data, may
+ * become a NaN, an infinity or, beside data, any number.
  *
  * Statuses: StatusNullPointer; StatusBadSize for an empty srcSize, or a region with a negative offset or no pixels;
  * StatusBadResizeFactor for a factor that is not positive, or a factor or shift that is not finite;
@@ -269,9 +269,11 @@ TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_16s_C1IR(int16_t* pSrcDst, 
 /* The same formula, with nothing added; its last bits may differ between processors. Where ranges overlap, the first
  * one counts. Pixels in no range, NaNs among them, keep their bits.
  *
- * A range with an open end has the level -INFINITY or INFINITY there, and the value of its other level throughout.
- * INFINITY itself is in no range. From SSE2 on, slopes and a pixel's distance from its level have single precision: a
- * slope that begins at -1e9 costs digits, one below FLT_MIN has fewer, and results next to FLT_MAX may become infinite.
+ * To leave a range open at one end, make the level there -INFINITY or INFINITY. Its finite pixels take the value of the
+ * other level; -INFINITY takes that of its own, and INFINITY is in no range.
+ *
+ * From SSE2 on, slopes and a pixel's distance from its level have single precision: a range that begins at -1e9 costs
+ * digits, so does a slope below FLT_MIN, and results next to FLT_MAX may become infinite.
  *
  * Statuses: StatusNullPointer, StatusBadSize, StatusBadStep, StatusBadLutLevels, StatusOutOfMemory. */
 TESSEL_API Status TESSEL_CALL tessel41qoviLUT_Linear_32f_C1IR(float* pSrcDst, int32_t srcDstStep, ImageSize roiSize,
@@ -305,11 +307,15 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvert_1u8u_C1R(const uint8_t* pSrc, 
  * more. */
 
 /* Stores the sum, computed in single precision: with fused multiply-add on processors with AVX2, in double precision
- * on those without SSE2. Two passes are taken also where taps that fill their 24 bits, as those of a normalised
- * Gaussian do, miss a column times a row by four millionths, by twelve if below 2^-32 of the largest, and below FLT_MIN
- * by a rounding or by being 0. They overflow only where the result does (one pass, where a part of the sum does): they
- * compute weighted means of the pixels, which are scaled at the end and, as all floats, have fewer digits below
- * FLT_MIN. A kernel with a single tap that is not zero takes one pass. */
+ * on those without SSE2.
+ *
+ * With SSE2, a kernel also takes two passes if it is a column times a row but for roundings, as a normalised Gaussian
+ * is. Its taps must fill their 24 bits. They may be off by up to four millionths of themselves, those below 2^-32 of
+ * the largest by up to twelve, and those below FLT_MIN by a rounding, or be 0 instead. A kernel with a single tap that
+ * is not zero takes one pass.
+ *
+ * One pass overflows where a part of the sum does, two passes only where the result does: they compute weighted means
+ * of the pixels, which are scaled at the end and, as all floats, have fewer digits below FLT_MIN. */
 TESSEL_API Status TESSEL_CALL tessel41qoviFilter_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                          int32_t dstStep, ImageSize dstRoiSize, const float* pKernel,
                                                          ImageSize kernelSize, AnchorPoint anchor);
@@ -317,8 +323,8 @@ TESSEL_API Status TESSEL_CALL tessel41qoviFilter_32f_C1R(const float* pSrc, int3
 /* Stores the exact sum over the divisor, rounded to the nearest integer, halves to the even one, and saturated.
  * Processors with SSE2 multiply by the divisor's reciprocal in single precision, which may be off by one at or next to
  * a half, if all this holds: the divisor is not 1 or a positive power of two; the kernel is at least 3 wide and the
- * region 16; every tap lies from -32767 to 32766, and their magnitudes add up to at most 65534. Sums have
- * 64 bits, which only 131072 taps or more can overflow. */
+ * region 16; every tap lies from -32767 to 32766, and their magnitudes add up to at most 65534. Sums have 64 bits,
+ * which only 131072 taps or more can overflow. */
 TESSEL_API Status TESSEL_CALL tessel41qoviFilter_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
                                                          int32_t dstStep, ImageSize dstRoiSize, const int32_t* pKernel,
                                                          ImageSize kernelSize, AnchorPoint anchor, int32_t divisor);
@@ -384,12 +390,11 @@ TESSEL_API Status TESSEL_CALL tessel41qoviFilterGaussGetBufferSize_32f_C1R(Image
 
 /* A mask is maskSize.width by maskSize.height bytes, row after row; every byte but 0 is a set cell. Dilation writes the
  * largest and erosion the smallest of the source pixels (x - anchor.x + column, y - anchor.y + row) over all set cells.
- * The mask is not mirrored: for the second step of a closing or an opening, turn it by 180 degrees. The results are the
- * same on every processor.
+ * The mask is not mirrored: for the second step of a closing or an opening, turn it by 180 degrees, and the anchor with
+ * it. The results are the same on every processor.
  *
- * A call or a state takes at most 32 MB plus 16 bytes for each cell of the mask. In place, a call may also
- * copy as many rows of the region as the mask is high, each padded to 64 bytes. To keep to that, large masks take more
- * time. */
+ * A call or a state takes at most 32 MB plus 16 bytes for each cell of the mask. In place, a call may also copy as many
+ * rows of the region as the mask is high, each padded to 64 bytes. To keep to that, large masks take more time. */
 
 /* These two read the pixels around the source region: all that the mask's rectangle can cover must exist. Beyond a
  * picture's edge, 0 is neutral for a dilation, and 255 for an erosion. They work in place if pSrc equals pDst and the
@@ -450,17 +455,17 @@ TESSEL_API Status TESSEL_CALL tessel41qoviConvFull_32f_C1R(const float* pSrc1, i
  * the size of the source. For dst(x, y), the template's cell (width / 2, height / 2) lies over src(x, y); the window is
  * the pixels under the template, which are 0 outside the source. The steps of both may be shorter than rows.
  *
- * Search whole windows only, as near the edges those zeros can win: x from tplSize.width / 2 to srcSize.width -
- * (tplSize.width + 1) / 2, and y likewise.
+ * Near the edges, those zeros can make the best match. To search whole windows only, take x from tplSize.width / 2 to
+ * srcSize.width - (tplSize.width + 1) / 2, and y likewise.
  *
  * Norm:      sum(t * s) / sqrt(sum(t * t) * sum(s * s)), of the template's cells t and the window's pixels s.
  * NormLevel: the same after template and window have each lost their mean: the correlation coefficient.
  *
  * The template's sum of squares counts as at least 2^-46. The result is 0 where there is nothing to compare: where the
  * window's sum of squares is below 2^-23 (Norm) or 2^-46 of the template's (NormLevel), or below about 2^-44 of that of
- * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. So do windows whose sum of squares exceeds
- * FLT_MAX: with large templates, those of pixels from about 1e17 on. Rounding errors spread as in a convolution through
- * Fourier transforms.
+ * the pixels nearby. So black windows, and for NormLevel flat ones, give 0. Windows whose sum of squares exceeds
+ * FLT_MAX, as it may from pixels of 1e17 on, give 0 too, or a NaN if the template's sum does the same. Rounding errors
+ * spread as in a convolution through Fourier transforms.
  *
  * An outlier, a pixel that is not finite or hundreds of times brighter than most around it, spoils at most the results
  * whose windows hold it: its surroundings are computed again without it. With outliers all over, however many, a call
@@ -509,9 +514,9 @@ TESSEL_API Status TESSEL_CALL tessel41qovmDet_m_64f(const double* pSrc, int32_t 
  * Statuses: StatusNullPointer; StatusBadSize (n < 1); StatusBadMatrixStride (of either matrix); and then
  * - StatusNoConvergence, from order 3 on, as a rule for elements that are not finite or whose squares are not. Both
  *   outputs have been written to and mean nothing.
- * - StatusSingularMatrix, as for most covariances of a grey picture's colours: the product of the values has a
- *   magnitude of at most 2^-52, as it may have for a regular matrix of small elements. From order 3 on both outputs are
- *   valid; for order 2 nothing is written. A value that should be 0 may be slightly negative. */
+ * - StatusSingularMatrix, if the product of the values has a magnitude of at most 2^-52. That is so for most
+ *   covariances of a grey picture's colours, and for some regular matrices of small elements. From order 3 on both
+ *   outputs are valid; for order 2 nothing is written. A value that should be 0 may be slightly negative. */
 TESSEL_API Status TESSEL_CALL tessel41qovmEigenValuesVectorsSym_m_64f(const double* pSrc, int32_t srcStride1,
                                                                       int32_t srcStride2, double* pBuffer,
                                                                       double* pDstVectors, int32_t dstStride1,
