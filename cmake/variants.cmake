@@ -1,6 +1,7 @@
-# The processor variants, in the order of CodeVariant: their flags, and the emulated processor that stands for each. The
-# compiler must not use what dispatch does not ask for, so those processors lack the instructions that it would like to.
-# CMOV alone is taken for granted, as it is by the compiler's own runtime.
+# The processor variants, in the order of CodeVariant: their flags, and the emulated processor that stands for each.
+#
+# The compiler must use no instruction that dispatch does not ask for. So the emulated processors lack those that it
+# might choose. CMOV alone is taken for granted, as it is by the compiler's own runtime.
 set(variants generic sse2 ssse3 ssse3movbe sse41 avx avx2)
 
 set(flags_generic    -march=i686 -mno-sse -mfpmath=387)

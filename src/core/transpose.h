@@ -5,7 +5,7 @@
 
 namespace tessel::VARIANT {
 
-// An element by itself moves as bits.
+// A single element moves as bits: as a float, it might pass through the x87 unit, which quiets signalling NaNs.
 template <int side, class T>
 inline void transposeSquare(Rows<const T> from, Rows<T> to) {
   using Row = Vector<std::conditional_t<side == 1, BitsOf<T>, T>, side>;

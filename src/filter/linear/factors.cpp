@@ -53,8 +53,8 @@ bool hasSingleTap(const Kernel<float>& kernel) {
 // of the sum of all |tap * pixel|, one pass errs by at most width * height, and two passes by at most width + height
 // plus what a tap is off. While that is no more than the difference, two passes keep the bound of one, on any image.
 //
-// Far from its middle, where its taps are faint, a Gaussian is off by more: these are powers with large exponents,
-// whose roundings are large too. Taps below FLT_MIN have lost digits, or were flushed to zero.
+// Far from its middle, where its taps are faint, a Gaussian is off by more: a power with a large exponent magnifies the
+// exponent's rounding. Taps below FLT_MIN have lost digits, or were flushed to zero.
 class Tolerance {
  public:
   Tolerance(const Kernel<int32_t>&, double) {}
@@ -72,20 +72,20 @@ class Tolerance {
     const int most = kernel.count() - kernel.size.width - kernel.size.height;
     share_ = Rounding * std::min(most, 64);
     shareOfFaint_ = Rounding * std::min(most, 192);
-    faint_ = largest * 0x1p-32;
+    faintBelow_ = largest * 0x1p-32;
   }
 
   // False, too, where one is not finite.
   bool allows(double tap, double product) const {
     constexpr double AlmostADenormal = 0x1.ep-150;  // so that the smallest one does not vanish
     const double magnitude = magnitudeOf(tap), error = magnitudeOf(product - tap);
-    if (magnitudeOf(product) >= faint_) return error - share_ * magnitude <= 0;
+    if (magnitudeOf(product) >= faintBelow_) return error - share_ * magnitude <= 0;
     return error - shareOfFaint_ * magnitude <= (tap ? AlmostADenormal : std::numeric_limits<float>::min());
   }
 
  private:
-  double share_ = 0, shareOfFaint_ = 0;  // of the tap
-  double faint_ = 0;                     // what is below
+  double share_ = 0, shareOfFaint_ = 0;  // of the tap, or of a faint one
+  double faintBelow_ = 0;
 };
 
 template <class Tap>
