@@ -174,7 +174,7 @@ TEST(FloatLut, FollowsLinesThatAreInfiniteOrOverflowAFloat) {
        {0, 0, 255, 255},
        {-INFINITY, -3, 0.5, FLT_MAX, INFINITY},
        {0, 0, 127.5, 255, INFINITY}},
-      {{-INFINITY, 0, INFINITY}, {7, 8, 9}, {-INFINITY, -1, 0, 1}, {7, 8, 8, 8}},
+      {{-INFINITY, 0, INFINITY}, {7, 8, INFINITY}, {-INFINITY, -1, 0, 1}, {7, 8, 8, 8}},
       {{0, 1, 2, 3}, {3, INFINITY, INFINITY, 0}, {0, 0.5, 1, 2, 2.5}, {3, INFINITY, INFINITY, INFINITY, INFINITY}},
   };
   for (const auto& [levels, values, pixels, expected] : cases) {

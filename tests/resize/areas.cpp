@@ -51,7 +51,7 @@ constexpr Reduction wholeRatios[] = {
     {{47, 11, 4, 2}, {9, 2, 4, 1}},  // quartered, away from the edges
     {{39, 13, 3}, {12, 2, 6}},       // no power of two
     {{40, 40, 1}, {8, 2, 4}},        // one column wide
-    {{16, 8, 2}, {4, 2, 2}},         // halved, into less than a vector
+    {{30, 15, 2}, {4, 2, 2}},        // halved, into less than a vector
     {{17, 9, 1, 5}, {6, 3, 1, 2}},   // copied, away from the edges
     {{35, 5, 7}, {3, 3, 1}},         // wide and flat
     {{71, 36, 2}, {4, 2, 2}},        // blocks overhang the right edge,
