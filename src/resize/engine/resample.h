@@ -22,7 +22,8 @@ template <class Order, class T, class Number>
   const SafeSize tableBytes = WorkArea::Slack +
                               axisBytes<Weight>(job.across.count, weightsFor(passes.taps, taps.width)) +
                               axisBytes<Weight>(job.down.count, weightsFor(passes.taps, taps.height));
-  const int spareBytes = tableBytes <= job.bufferSize ? job.bufferSize - tableBytes.value() : 0;
+  const SafeSize takenBytes = tableBytes + WorkArea::bytesFor<Number>(0);  // an array's guard, where there is one
+  const int spareBytes = takenBytes <= job.bufferSize ? job.bufferSize - takenBytes.value() : 0;
   const SafeSize spare = spareBytes / BlockAlignment * BlockAlignment / sizeof(Number);
 
   const ScratchNeed need = Order::scratchNeed(job, passes, taps);
